@@ -30,6 +30,6 @@ test.each<[RgbBytes, [number, number, number], RgbBytes?]>([
   expect(hsvBytesToRgb({ hue, saturation, value })).toEqual(back);
 });
 
-test("the hue's last byte closes the circle", () => {
+test("the highest hue is next to the lowest", () => {
   expect(hsvBytesToRgb({ hue: 255, saturation: 255, value: 255 })).toEqual([255, 0, 0]);
 });

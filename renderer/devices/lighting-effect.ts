@@ -1,7 +1,7 @@
 /** An effect of a keyboard's firmware, and the controls that apply to it. */
 export interface LightingEffect {
   readonly label: string;
-  /** The firmware's number for it. */
+  /** The firmware's number for the effect. */
   readonly mode: number;
   readonly brightness: boolean;
   readonly speed: boolean;

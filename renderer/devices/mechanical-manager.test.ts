@@ -109,7 +109,7 @@ describe.each(FAMILIES)("%s", (_name, family) => {
       manager.macroMemoryBytes,
     );
 
-  test("what is written is on board, and all else is as before", async () => {
+  test("what is written is stored on board, and nothing else changes", async () => {
     const expected = await readAll(manager, layers);
     expect(expected.keys[0]).toContainEqual(entry("KeyA", 4));
 
@@ -151,7 +151,7 @@ describe.each(FAMILIES)("%s", (_name, family) => {
   });
 
   test.each(["lose-request", "lose-reply", "late-reply", "double-reply"])(
-    "%s: a read gives the truth or fails, and the next one succeeds",
+    "%s: a read is correct or fails, and the next one succeeds",
     async (fault) => {
       const before = keyboard.exchanges;
       const truth = await manager.readKeyMap(0);
@@ -170,7 +170,7 @@ describe.each(FAMILIES)("%s", (_name, family) => {
     },
   );
 
-  test("cut-reply: a read gives the truth or fails", async () => {
+  test("cut-reply: a read is correct or fails", async () => {
     const truth = await manager.readKeyMap(0);
     for (const after of POSITIONS.slice(0, 5)) {
       keyboard.fail("cut-reply", { after });
@@ -178,7 +178,7 @@ describe.each(FAMILIES)("%s", (_name, family) => {
     }
   });
 
-  test("unplugged anywhere in a write, every key is the old one or the new one", async () => {
+  test("if the keyboard is unplugged during a write, every key has its old or its new action", async () => {
     const before = await manager.readKeyMap(1);
     const target = before.map((each) => ({ ...each, type: 0, code1: 7, code2: 8 }));
     const remaps = target.filter(({ index }) => Object.values(slots).includes(index));
@@ -202,7 +202,7 @@ describe.each(FAMILIES)("%s", (_name, family) => {
     throw new Error("The write never ended.");
   });
 
-  test("unplugged anywhere in a macro write, no half-written macro is left", async () => {
+  test("if the keyboard is unplugged while macros are written, none is incomplete afterwards", async () => {
     await manager.writeMacroData(macroImage(4, 5, 6));
     const old = decode(await manager.readMacroData());
     const image = macroImage(7, 8);
@@ -220,7 +220,7 @@ describe.each(FAMILIES)("%s", (_name, family) => {
     throw new Error("The write never ended.");
   });
 
-  test("closing while a command waits", async () => {
+  test("closing ends a waiting command, and the keyboard can be opened again", async () => {
     const waiting = manager.readLighting().then(
       () => "answered",
       (error: Error) => error.message,

@@ -1,7 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { createSdkLoader, importModule } from "./sdk-loader";
 
-test("models that share a module load it once, also at the same time", async () => {
+test("models that share a module load it once, even at the same time", async () => {
   const load = vi.fn(async () => ({}));
   const loadModelSdk = createSdkLoader(load);
   const [cable, receiver] = await Promise.all([loadModelSdk("VO61RPRO"), loadModelSdk("OV87RPRO")]);
@@ -18,7 +18,7 @@ test("a failed load is tried again", async () => {
   });
 });
 
-test("an adapter may bring one of its two hooks", async () => {
+test("an adapter may have only one of the two hooks", async () => {
   const prepareManager = vi.fn();
   const loadModelSdk = createSdkLoader(async (specifier) =>
     specifier.endsWith("sdk-adapter") ? { prepareManager } : {},

@@ -5,9 +5,9 @@ export interface MemoryWrite extends Span {
 }
 
 /**
- * Returns the writes that store an image in a macro memory, in an order in which each can be the last. First
- * comes `emptyHead`, which marks the memory as empty, then everything after the image's first part, and that
- * part at the end. Until then the keyboard has no macro to play from incomplete events.
+ * Returns the writes that store an image in a macro memory, in an order that allows an interruption after any of them.
+ * First comes `emptyHead`, which marks the memory as empty, then everything after the image's first part, and that part
+ * at the end. Until then the memory counts as empty, so the keyboard never plays an incomplete macro.
  */
 export function sealedWrites(image: Uint8Array, chunkBytes: number, emptyHead: Uint8Array): MemoryWrite[] {
   const writes = spans(image.length, chunkBytes).map(({ offset, length }) => ({

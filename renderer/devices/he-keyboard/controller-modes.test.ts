@@ -28,7 +28,7 @@ test.each(["VE75VIRADU", "DT61USQMHMHEARGB", "DT61USQMHMHEPLRGB"])(
   },
 );
 
-test("what is no controller mode has no controls", () => {
+test("unknown modes have no controls", () => {
   expect(["XBOX", "", null, "classical"].map(normalizeGamepadMode)).toEqual([
     "disabled",
     "disabled",

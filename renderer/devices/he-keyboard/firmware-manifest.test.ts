@@ -117,7 +117,7 @@ test.each([
   expect(resolveFirmwareBootloaderIdentity(before, reported).accepted).toBe(accepted);
 });
 
-test("only the very image passes", async () => {
+test("only the exact image passes", async () => {
   const image = new Uint8Array(163_456);
   const sha256 = Buffer.from(await crypto.subtle.digest("SHA-256", image)).toString("hex");
   const target = createFirmwareManifest({ ov75he: { sha256: sha256.toUpperCase() } }).firmwareTargetById(

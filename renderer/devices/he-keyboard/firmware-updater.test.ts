@@ -100,7 +100,7 @@ test("a damaged packet starts the transfer again, three times at most", async ()
   await expect(beginTransfer(device)).rejects.toMatchObject({ code: "ack-restart-limit" });
 });
 
-test("a request to start again counts whatever packet it names", async () => {
+test("a request to start again is accepted with any packet number", async () => {
   const device = await plug("bootloader");
   keyboard.fail("lose-reply", { after: 5 });
   let replies = 0;
@@ -144,7 +144,7 @@ test.each([
   ["lose-reply", "did not acknowledge the firmware packet"],
   ["refuse-update", "Unexpected firmware ACK 1."],
   ["unplug", "closed unexpectedly"],
-])("%s ends a transfer, and the next one begins anew", async (fault, message) => {
+])("%s ends a transfer, and the next one starts from the beginning", async (fault, message) => {
   const device = await plug("bootloader");
   keyboard.fail(fault, { after: 5 });
   await expect(beginTransfer(device)).rejects.toThrow(message);
@@ -169,7 +169,7 @@ test.each([
   ["an empty file", 0, "empty-image"],
   ["a file that ends within a record", 52, "invalid-transport-record"],
   ["more than the keyboard holds", 300_000, "app-region-overflow"],
-])("%s is no image", (_name, bytes, code) => {
+])("%s is refused as an image", (_name, bytes, code) => {
   expect(() => prepareFirmwareTransferImage(new Uint8Array(bytes))).toThrow(
     expect.objectContaining({ code }),
   );

@@ -66,7 +66,7 @@ export function isFirmwareAppDevice({ vendorId, productId }: HIDDevice): boolean
   return vendorId === ILLUMI_VENDOR_ID && USB_MODES.has(productId);
 }
 
-/** Prepares a keyboard's program for requests about firmware. It has to be sent first. */
+/** Prepares a keyboard's program for requests about firmware. Call this before any other request to the program. */
 export async function handshakeFirmwareApp(device: HIDDevice): Promise<void> {
   await openHidDevice(device);
   await askApp(device, COMMAND.handshake, "app-handshake", {

@@ -49,14 +49,14 @@ test.each([
   [{ is6Key: false, is6KeyMode: true }, { is6Key: false }],
   [null, {}],
   ["lockWin", {}],
-])("of %o only the rules that are there count", (settings, rules) => {
+])("of %o, only the known rules are used", (settings, rules) => {
   expect(supportedWinLockSettings(settings)).toEqual(rules);
 });
 
 describe("a write", () => {
   const write = async () => {};
 
-  test("gives what the keyboard holds", async () => {
+  test("returns what the keyboard has", async () => {
     const held = { lockWin: true, lockAltF4: true };
     expect(await writeWinLockVerified({ desired: { lockWin: true }, write, read: async () => held })).toBe(
       held,

@@ -41,7 +41,7 @@ test.each([
   expect(() => buildCleanupLayerPackets("fn", read, entries)).toThrow(reason);
 });
 
-test("a read counts only as far as its bytes go", () => {
+test("only actions whose bytes have arrived count as read", () => {
   const short = report(0x80, 0, [[0, 4, 0, 0]], 56)
     .subarray(0, 11)
     .slice();

@@ -43,8 +43,8 @@ describe("a reply that comes before its listener", () => {
 
   it.each([
     ["1 ms later", 1, ["early"]],
-    ["too late to be meant", 1001, []],
-  ])("reaches a listener that comes %s", async (_case, wait, heard) => {
+    ["a second later", 1001, []],
+  ])("is kept for a moment: a listener that is added %s", async (_case, wait, heard) => {
     const { hidProtocol } = prepared({});
     const sent = hidProtocol.sendCommand("read");
     hidProtocol.emit("reply", "early");
@@ -53,7 +53,7 @@ describe("a reply that comes before its listener", () => {
     expect(await heardBy(hidProtocol)).toEqual(heard);
   });
 
-  it("belongs to its own command, is heard once, and is nothing but a stray event after a failed one", async () => {
+  it("isn't delivered to the next command, and isn't kept if the command failed", async () => {
     const { hidProtocol } = prepared({});
     const first = hidProtocol.sendCommand("read");
     hidProtocol.emit("reply", "first");
@@ -119,7 +119,7 @@ describe("keys of a 61-size board", () => {
   });
 });
 
-test("preparing twice wraps once, and the SDK learns the controller targets", async () => {
+test("preparing a manager twice wraps it once, and the SDK gets the controller targets", async () => {
   const readTriggerData = vi.fn(async (_keys: object[]) => []);
   const manager = prepared({ readTriggerData });
   const wrapped = [manager.readTriggerData, manager.hidProtocol.sendCommand];

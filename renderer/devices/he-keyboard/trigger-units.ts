@@ -22,14 +22,14 @@ export function triggerUnitMmFromConfig(
   config: { minUnit?: number; triggerUnit?: number; maxTriggerTravel?: number } | null | undefined,
 ): number | null {
   const { minUnit, triggerUnit = Number.NaN, maxTriggerTravel = 0 } = config ?? {};
-  const told =
+  const reported =
     validTriggerUnitMm(minUnit) ?? validTriggerUnitMm((triggerUnit === 0 ? 10 : triggerUnit) / 100);
   const isPlausible = (unit: number) => {
     const travel = maxTriggerTravel * unit;
     return travel >= MIN_FULL_TRAVEL_MM - UNIT_EPSILON && travel <= MAX_FULL_TRAVEL_MM + UNIT_EPSILON;
   };
-  if (told === null || !(maxTriggerTravel > 0) || isPlausible(told)) return told;
-  return KNOWN_UNITS_MM.find(isPlausible) ?? told;
+  if (reported === null || !(maxTriggerTravel > 0) || isPlausible(reported)) return reported;
+  return KNOWN_UNITS_MM.find(isPlausible) ?? reported;
 }
 
 /** Returns the number of decimals that show one whole step: 1 for 0.1 mm, 2 for 0.01 mm, 3 for 0.001 mm. */

@@ -91,7 +91,7 @@ test.each<[what: string, run: (session: OvCordaHidSession) => Promise<unknown>, 
     "Xear Surround Headphone requires a fresh complete readback before writing.",
   ],
   [
-    "of what is no byte",
+    "of a value that isn't a byte",
     async (session) => {
       await session.readCapabilities();
       const { params } = await session.queryFeature(SURROUND);
@@ -144,7 +144,7 @@ test("the settings interface is found if it is a separate device", async () => {
   expect((await session.readCapabilities()).featureIds).toContain(SURROUND);
 });
 
-test("the desktop app reads and writes by itself, and WebHID reads again if the answer is a different one", async () => {
+test("the desktop app reads and writes without WebHID, which reads again if the answer is for another feature", async () => {
   const sent: number[][] = [];
   const answers = [
     [3, 0, 2, 0x0e],

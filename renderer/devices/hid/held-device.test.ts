@@ -3,7 +3,7 @@ import { Bench } from "../../../simulator/bench";
 import { LAMPS } from "../../../simulator/test/lamp";
 import { DeviceTasks, HeldDevice } from "./held-device";
 
-test("what began with a device ends with it, even if the same one is opened again", async () => {
+test("tasks lose a device that was released, even if it is opened again", async () => {
   const bench = new Bench({ models: LAMPS });
   await bench.plug("LAMP", { granted: true });
   const [device] = await bench.hid.getDevices();
@@ -29,7 +29,7 @@ test("what began with a device ends with it, even if the same one is opened agai
   expect(await tasks.run(async () => tasks.device)).toBe(device);
 });
 
-test("a device that is let go while it opens is closed again", async () => {
+test("a device that is released while it is being opened is closed again", async () => {
   const bench = new Bench({ models: LAMPS });
   await bench.plug("LAMP", { granted: true });
   const [device] = await bench.hid.getDevices();

@@ -59,9 +59,8 @@ export class HeldDevice {
   }
 
   /**
-   * Returns a function for tasks that take longer. It returns the current device as long as it is kept and
-   * open, and null afterwards, even if there is a new device. This way, nothing meant for one device is sent
-   * to the next.
+   * Returns a function that returns the current device as long as it is kept and open, and null afterwards, even if
+   * there is a new device. Longer tasks need it, so that nothing meant for one device is sent to the next.
    */
   lease(): () => HIDDevice | null {
     const hold = this.#hold;

@@ -3,7 +3,7 @@ import { Bench } from "../../../simulator/bench";
 import { DIM, LAMPS, READ } from "../../../simulator/test/lamp";
 import { followDevice, nestedCollections, openHidDevice, reportLength } from "./hid-device";
 
-test("a session hears its own device, until it leaves or is let go", async () => {
+test("a session gets the reports of its own device, until that is unplugged or no longer followed", async () => {
   const bench = new Bench({ models: LAMPS });
   const lamp = await bench.plug("LAMP", { granted: true });
   const other = await bench.plug("LAMP", { granted: true });

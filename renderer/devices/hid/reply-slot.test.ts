@@ -28,7 +28,7 @@ test("a reply that arrives before the send has resolved is the answer", async ()
   expect(slot.waiting).toBe(false);
 });
 
-test("foreign frames leave the wait alone, a refusal ends it", async () => {
+test("other frames are ignored, and a refusal ends the wait", async () => {
   const slot = new ReplySlot<number[]>();
   const answer = slot.ask(read(1), sent);
   expect(slot.offer([0, 9])).toBe(false);
@@ -36,7 +36,7 @@ test("foreign frames leave the wait alone, a refusal ends it", async () => {
   await expect(answer).rejects.toThrow("Refused.");
 });
 
-test("a reply that came while the page stood still isn't late", async () => {
+test("a reply that arrived while the page was blocked isn't late", async () => {
   const slot = new ReplySlot<number[]>();
   vi.spyOn(performance, "now").mockReturnValueOnce(0).mockReturnValueOnce(900);
   const answer = slot.ask(read(1), sent);
@@ -56,7 +56,7 @@ test("a late reply never answers the next request", async () => {
   await expect(second).resolves.toBe(22);
 });
 
-test("asked again, the late reply is as good as its own, and the second one is dropped", async () => {
+test("a late reply answers a repeated request, and the second reply is dropped", async () => {
   const slot = new ReplySlot<number[]>();
   const first = expect(slot.ask(read(1), sent)).rejects.toThrow();
   await vi.advanceTimersByTimeAsync(100);
@@ -70,7 +70,7 @@ test("asked again, the late reply is as good as its own, and the second one is d
   await expect(next).resolves.toBe(22);
 });
 
-test("a reply that comes twice answers once", async () => {
+test("a repeated reply is used only once", async () => {
   const slot = new ReplySlot<number[]>();
   const first = slot.ask(read(1), sent);
   slot.offer([1, 11]);
@@ -81,7 +81,7 @@ test("a reply that comes twice answers once", async () => {
   await expect(next).resolves.toBe(22);
 });
 
-test("a send that fails late does not end a newer wait", async () => {
+test("a send that fails late doesn't end the next request", async () => {
   const slot = new ReplySlot<number[]>();
   let fail = (_error: Error) => {};
   const first = slot.ask(read(1), () => new Promise((_, reject) => (fail = reject)));

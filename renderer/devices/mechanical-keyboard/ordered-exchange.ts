@@ -10,8 +10,8 @@ const LONGEST_QUIET = 50;
 const READ_ATTEMPTS = 3;
 
 /**
- * Sends commands whose replies don't say what they answer, so that only their order shows it. After one late
- * or repeated reply, each command would get the previous one's answer. A surplus reply reveals this.
+ * Sends commands whose replies don't name the command. Only their order shows which one they answer. After one late or
+ * repeated reply, each command would get the previous one's answer. A surplus reply reveals this.
  */
 export class OrderedExchange {
   readonly #port: KeyboardPort;

@@ -27,7 +27,7 @@ test.each([
   expect(rSeriesLightingEffect(modelKey, 99).label).toBe("Static");
 });
 
-test("the value is stored scaled to the brightness, and found again", () => {
+test("the value is stored scaled to the brightness, and can be restored", () => {
   expect([0, 1, 2, 3, 4].map((level) => rSeriesScaledLightingValue(255, level))).toEqual([
     0, 64, 128, 191, 255,
   ]);
@@ -58,7 +58,7 @@ test.each([
   expect(rSeriesNeedsEffectSelection(applied, target)).toBe(selects);
 });
 
-test("a read-back is judged and adopted by what its effect uses", () => {
+test("only the fields that an effect uses are compared and adopted after a read-back", () => {
   const wanted = {
     mode: 16,
     brightness: 3,
@@ -85,7 +85,7 @@ test("a read-back is judged and adopted by what its effect uses", () => {
 
 const press = { mode: 13, index: 4, x: 0.5, y: 0.5, startedAt: 1 };
 
-test("which presses still light something, and when the preview moves", () => {
+test("the preview shows recent presses and moves only if its effect does", () => {
   const later = { ...press, startedAt: 2 };
   const live = (mode: number, time: number) =>
     rSeriesLightingPreviewEvents(
@@ -115,7 +115,7 @@ function row(modelKey: string, mode: number, time: number, options: PreviewOptio
   );
 }
 
-test("what is called moving moves, and all of it stays within its bounds", () => {
+test("only animated effects move, and all values stay within their limits", () => {
   for (const modelKey of ["OVR61", "OVR87", "OVR100"]) {
     for (const { mode, label } of rSeriesLightingEffects(modelKey)) {
       const events = [{ ...press, mode, index: 2 }];

@@ -46,7 +46,7 @@ test("each on-board profile has keys and colors of its own", async () => {
   expect([await manager.readKeyMap(0), await manager.readKeyColors()]).toEqual([keys, colors]);
 });
 
-test("one slow answer doesn't hold up what is read after it", async () => {
+test("one slow answer doesn't delay later reads", async () => {
   const { manager, keyboard } = await open("OVR87");
   keyboard.fail("late-reply", { delay: 1500 });
   await manager.readLighting();
@@ -79,7 +79,7 @@ test("an older keyboard: no sleep time, and a macro whose keys were stored as mo
   ]);
 });
 
-test("a short image leaves the rest of the macro memory", async () => {
+test("a short image doesn't change the rest of the macro memory", async () => {
   const { manager } = await open("OVR61");
   const full = Uint8Array.from({ length: 4096 }, (_, index) => index % 251);
   await manager.writeMacroData(full);

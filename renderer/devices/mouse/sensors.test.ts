@@ -21,7 +21,7 @@ test.each([
   ["3955", 0x3ffff],
   ["3327", 0xff],
   ["selka", 0x3ff],
-])("sensor %s: every DPI can be decoded from its code, which fits the store", (sensor, highestCode) => {
+])("sensor %s: every DPI can be decoded from its code, which fits into the memory", (sensor, highestCode) => {
   const { ranges } = tormakSensorSpec(sensor);
   for (const { min, max, step } of ranges) {
     for (let dpi = min; dpi <= max; dpi += step) {

@@ -18,7 +18,7 @@ test("the image, byte by byte", () => {
   expect(encodeProSeriesMacros(decodeProSeriesMacros(image))).toEqual(image);
 });
 
-test("a memory that nobody wrote, and one that was damaged", () => {
+test("a memory that was never written, and a damaged one", () => {
   const empty = Array.from({ length: 8 }, () => []);
   expect(decodeProSeriesMacros(new Uint8Array(1096).fill(0xff))).toEqual(empty);
   const image = encodeProSeriesMacros([[press(4)], [press(5)], [press(6)]]);
@@ -31,7 +31,7 @@ test("a memory that nobody wrote, and one that was damaged", () => {
   expect(odd).toEqual([release(6)]);
 });
 
-test("macros that don't fit are refused in words, and never written in part", () => {
+test("macros that don't fit are refused with the reason, and never written in part", () => {
   const taps = (count: number) => Array.from({ length: count }, () => [press(4), release(4)]).flat();
   const tooMuch = [taps(60), taps(60), taps(20)];
   expect(() => assertProSeriesMacrosFit(tooMuch)).toThrow(

@@ -34,7 +34,7 @@ test("edits made at once don't undo each other", async () => {
   });
 });
 
-test("only the settings that a record holds are written, and what isn't understood stays", async () => {
+test("only the settings in a record are written, and unknown bytes stay", async () => {
   const before = functions().slice(0, 59);
   await manager.updateSettings({ autoSleepTime: null, winLock: true, speed: 3 } as never);
   const expected = before.with(40, 1);
@@ -49,7 +49,7 @@ test("a session that the keyboard dropped is started again at once", async () =>
   expect(keyboard.exchanges - before).toBe(4);
 });
 
-test("off keeps the effect, and speeds run backwards on board", async () => {
+test("turning the light off keeps the effect, and stored speeds are reversed", async () => {
   const lighting = { ...(await manager.readLighting()), mode: 7, speed: 9 };
   await manager.writeLighting(lighting);
   expect([...functions().subarray(1, 5)]).toEqual([0, 7, 85, 0]);
@@ -91,7 +91,7 @@ test("live colors follow the effect", async () => {
   expect(first).toEqual({ index: 0, r: 255, g: 0, b: 0 });
 });
 
-test("what the keyboard has no room for is refused before anything is sent", async () => {
+test("keys and macros that don't fit the keyboard are refused before anything is sent", async () => {
   const before = keyboard.exchanges;
   const entry = { index: 128, type: 16, code1: 0, code2: 4, code3: 0 };
   await expect(manager.writeKey(entry)).rejects.toThrow("OV75PROV2 has no key 128.");
@@ -133,7 +133,7 @@ test("another program reads the same keyboard at the same time", async () => {
   }
 });
 
-test("a refused frame is no answer, and holds up nothing behind it", async () => {
+test("a refused frame doesn't count as an answer or delay the next command", async () => {
   const damaged = { command: 0x2d, length: 1, data: [7], checksum: 9 };
   const refused = expect(manager.exchange(damaged)).rejects.toThrow("OV75PROV2 did not answer command 0x2D.");
   await manager.readLighting();

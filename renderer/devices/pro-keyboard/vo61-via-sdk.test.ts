@@ -17,7 +17,7 @@ test("a keyboard on an older protocol is refused", async () => {
   expect((await open("13")).manager.protocolVersion).toBe(13);
 });
 
-test("what the keyboard has no commands for is refused in words", async () => {
+test("functions without a command are refused with the reason", async () => {
   const { keyboard, manager } = await open();
   const before = keyboard.exchanges;
   const known = { index: 16, type: 0, code1: 0, code2: 4, code3: 0 };
@@ -45,7 +45,7 @@ test("the edge light goes out without losing its colors, within its own range", 
   expect(keyboard.violations()).toEqual([]);
 });
 
-test("a light that was cut off before it was saved comes back as it was", async () => {
+test("a light keeps its former settings if the keyboard is unplugged before the new ones are saved", async () => {
   const bench = simulatedDesk(timerClock());
   const first = await plugAndOpen<HIDManager>(bench, "VO61PRO");
   const light = await first.manager.readLighting();
@@ -57,17 +57,22 @@ test("a light that was cut off before it was saved comes back as it was", async 
   expect(await second.manager.readLighting()).toEqual(light);
 });
 
-test.each([0, 1, 2, 3, 4])("a light whose command %i gets no answer is kept as it is read", async (after) => {
-  const bench = simulatedDesk(timerClock());
-  const { manager, keyboard } = await plugAndOpen<HIDManager>(bench, "VO61PRO");
-  const light = await manager.readLighting();
-  keyboard.fail("lose-reply", { after });
-  await expect(manager.writeLighting({ ...light, mode: 5, brightness: 1 })).rejects.toThrow("did not answer");
-  const read = await manager.readLighting();
-  expect(read.mode).toBe(5);
-  keyboard.unplug();
-  expect(await (await plugAndOpen<HIDManager>(bench, "VO61PRO")).manager.readLighting()).toEqual(read);
-});
+test.each([0, 1, 2, 3, 4])(
+  "if command %i of a light gets no answer, the keyboard keeps the light that is read afterwards",
+  async (after) => {
+    const bench = simulatedDesk(timerClock());
+    const { manager, keyboard } = await plugAndOpen<HIDManager>(bench, "VO61PRO");
+    const light = await manager.readLighting();
+    keyboard.fail("lose-reply", { after });
+    await expect(manager.writeLighting({ ...light, mode: 5, brightness: 1 })).rejects.toThrow(
+      "did not answer",
+    );
+    const read = await manager.readLighting();
+    expect(read.mode).toBe(5);
+    keyboard.unplug();
+    expect(await (await plugAndOpen<HIDManager>(bench, "VO61PRO")).manager.readLighting()).toEqual(read);
+  },
+);
 
 test("a light that is being written when the session ends is saved", async () => {
   const { manager, keyboard } = await open();
@@ -81,7 +86,7 @@ test("a light that is being written when the session ends is saved", async () =>
   ]);
 });
 
-test("a shown layer is written with its partner", () => {
+test("a layer is written for Windows and macOS", () => {
   expect([0, 1, 2, 3].map(vo61ViaWriteLayers)).toEqual([
     [0, 1],
     [0, 1],

@@ -66,8 +66,8 @@ export class HIDManager extends NamedListeners<ManagerEvents> implements Mechani
   /** Matrix positions by key index. */
   #positions = new Map<number, { row: number; column: number }>();
   /**
-   * Lights whose last write was interrupted. The keyboard shows what it got of it, and would forget that without power.
-   * So it is saved before the light is read, and the page shows what the keyboard keeps.
+   * Lights whose last write was interrupted. The keyboard shows the part that it got, but would lose it without power.
+   * That part is saved before the light is read, so that the page shows what the keyboard keeps.
    */
   readonly #unsaved = new Set<number>();
 

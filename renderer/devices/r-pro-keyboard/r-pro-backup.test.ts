@@ -22,7 +22,7 @@ beforeEach(async () => {
   ({ keyboard, manager } = await plugAndOpen<HIDManager>(simulatedDesk(timerClock()), "OV100RPRO"));
 });
 
-test("a backup brings back all that the keyboard held, then it is gone", async () => {
+test("a backup restores all settings and is then deleted", async () => {
   await manager.writeKeyColors([{ index: 0, r: 1, g: 2, b: 3 }]);
   const before = structuredClone(keyboard.memory());
   const backup = await captureRProBackup(manager, "OV100RPRO", storage);
@@ -36,7 +36,7 @@ test("a backup brings back all that the keyboard held, then it is gone", async (
   expect(texts.size).toBe(0);
 });
 
-test("a restore stops where an area reads back different, and the backup stays", async () => {
+test("a restore stops if an area reads back differently, and keeps the backup", async () => {
   const backup = await captureRProBackup(manager, "OV100RPRO", storage);
   const layerExchanges = 1 + 7 + 7;
   const before = keyboard.exchanges;
@@ -65,7 +65,7 @@ test("what doesn't fit the connected keyboard is refused before anything is writ
   expect(keyboard.exchanges).toBe(before);
 });
 
-test("a capture counts only once it is stored, and if nothing changed meanwhile", async () => {
+test("a capture fails if it can't be stored or the settings change meanwhile", async () => {
   const forgetful = { ...storage, setItem: () => {} };
   await expect(captureRProBackup(manager, "OV100RPRO", forgetful)).rejects.toThrow("Could not persist");
   const capture = captureRProBackup(manager, "OV100RPRO", storage);

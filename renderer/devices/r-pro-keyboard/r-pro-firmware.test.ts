@@ -48,7 +48,7 @@ test("an acknowledgement, plain or wrapped", () => {
   expect(parseRProIapAck(Uint8Array.of(0xaa, 0xb0, 0, 0xc0))).toBeNull();
 });
 
-test("an image passes only when it is the pinned one", async () => {
+test("only the pinned image is accepted", async () => {
   const digest = await crypto.subtle.digest("SHA-256", IMAGE);
   const pin = { size: IMAGE.length, sha256: hex(new Uint8Array(digest)) };
   expect(await verifyRProImage(pin, IMAGE)).toEqual(IMAGE);
@@ -116,7 +116,7 @@ test.each([
   await transferRProImage(device, IMAGE);
 });
 
-test("nothing but the pinned image for the very board goes out", async () => {
+test("only the pinned image for the connected board is sent", async () => {
   const device = await bootloader();
   const before = keyboard.exchanges;
   await expect(flashRProFirmware(device, target, IMAGE)).rejects.toThrow("size does not match");

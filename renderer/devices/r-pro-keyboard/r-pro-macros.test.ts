@@ -39,7 +39,7 @@ test("known events, up to 32 slots", () => {
   expect(() => validateRProMacroData(image([], 0, 2048), SIZE)).toThrow("size does not match");
 });
 
-test("what was made fits to the byte, or is refused", () => {
+test("macros may fill the memory to the last byte, and are refused beyond that", () => {
   const event: MacroEvent = { type: 2, action: 1, code: 0x1e0, delay: 5 };
   const slots = (events: number) => [Array<MacroEvent>(events).fill(event), ...Array(15).fill([])];
   const full = encodeRProMacros(slots(757));

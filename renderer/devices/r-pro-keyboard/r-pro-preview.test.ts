@@ -3,7 +3,7 @@ import { layoutOf } from "../test/keyboards";
 import { decodeRProMacros } from "./r-pro-macros";
 import { createRProPreview } from "./r-pro-preview";
 
-test("holds what is written, apart from what the caller goes on changing", async () => {
+test("keeps what is written, even if the caller changes its record afterwards", async () => {
   const layout = await layoutOf("OV87RPRO");
   const preview = createRProPreview(layout);
   const [key] = await preview.readKeyMap(2);

@@ -34,7 +34,7 @@ function eventsOf(manager: HIDManager): string[] {
 type Memory = { functions: Uint8Array; colors: Record<string, number[]>[]; macros: Uint8Array };
 const memoryOf = (keyboard: DeviceHandle) => keyboard.memory() as Memory;
 
-test("a keyboard of another model is not opened, or let go again", async () => {
+test("a keyboard of another model is not opened, or closed again", async () => {
   const bench = simulatedDesk(timerClock());
   const keyboard = await bench.plug("OV87RPRO", { granted: true, ...RECEIVER });
   const device = await configDevice(bench, "OV87RPRO");
@@ -46,7 +46,7 @@ test("a keyboard of another model is not opened, or let go again", async () => {
   expect([device.opened, large.hidDevice]).toEqual([false, null]);
 });
 
-test("a reply that doesn't say where its bytes belong is not taken", async () => {
+test("a reply without the position of its bytes isn't accepted", async () => {
   const bench = simulatedDesk(timerClock());
   await expect(plugAndOpen(bench, "VO61RPRO", { firmware: "plain" })).rejects.toThrow(
     "Incomplete or stale R PRO reply for command 0x12.",
@@ -56,7 +56,7 @@ test("a reply that doesn't say where its bytes belong is not taken", async () =>
 test.each([
   ["cable", 6000, 2],
   ["receiver", 4500, 1],
-])("by %s, a session that ran out is started again; a reset is never repeated", async (link, idle, more) => {
+])("by %s, an expired session is started again, but a reset is never repeated", async (link, idle, more) => {
   const { keyboard, manager } = await open("OV87RPRO", link);
   const count = async (task: () => Promise<unknown>) => {
     const before = keyboard.exchanges;
@@ -72,7 +72,7 @@ test.each([
   expect(await count(reset)).toBe(1);
 });
 
-test("lost replies while all settings are written by radio cost none of them", async () => {
+test("no setting is lost if replies are lost while all settings are written by radio", async () => {
   const { keyboard, manager } = await open("OV87RPRO", "receiver");
   const before = memoryOf(keyboard).functions.slice();
   const [session, read, write] = [1, 3, 3];
@@ -84,7 +84,7 @@ test("lost replies while all settings are written by radio cost none of them", a
   expect(memoryOf(keyboard).functions).toEqual(before.with(40, 1));
 });
 
-test("what isn't known to be right is refused before anything is sent", async () => {
+test("unverified keys and invalid values are refused before anything is sent", async () => {
   const { keyboard, manager } = await open("OV87RPRO");
   const layout = await layoutOf("OV87RPRO");
   const [first, second, ...others] = layout.keys;
@@ -127,7 +127,7 @@ test("colors are read from the bank that is shown, and written to the first", as
   await expect(manager.readKeyColors()).rejects.toThrow("Unsupported R PRO custom lighting bank.");
 });
 
-test("a reset wipes the macros too, which the keyboard itself would keep", async () => {
+test("a reset also deletes the macros, which the keyboard itself would keep", async () => {
   const { keyboard, manager } = await open("VO61RPRO");
   await manager.resetKeyboard();
   expect([...memoryOf(keyboard).macros.subarray(0, 8)]).toEqual([0xaa, 0x55, 40, 0, 16, 0, 0, 0]);
@@ -141,7 +141,7 @@ test("only the 87-size board has a logo light", async () => {
   await expect(manager.writeKnobLighting(light)).rejects.toThrow("no independent logo light");
 });
 
-test.each(["cable", "receiver"])("by %s, a change on the keyboard itself is told", async (link) => {
+test.each(["cable", "receiver"])("by %s, a change on the keyboard itself is reported", async (link) => {
   const { keyboard, manager } = await open("OV87RPRO", link);
   const events = eventsOf(manager);
   keyboard.press("Fn+KeyS");
@@ -152,7 +152,7 @@ test.each(["cable", "receiver"])("by %s, a change on the keyboard itself is told
   expect(devices.map(({ opened }) => opened)).toEqual([false, false]);
 });
 
-test("a receiver is ready after three looks at a link that stands", async () => {
+test("a receiver is ready once three checks in a row have found a link", async () => {
   const [, keyboard, device] = await plugReceiver("OV87RPRO");
   const manager = await createManager("OV87RPRO");
   keyboard.fail("link-down", { after: 1 });
@@ -165,7 +165,7 @@ test("a receiver is ready after three looks at a link that stands", async () => 
   expect(device.opened).toBe(false);
 });
 
-test("a short loss of the link is nothing, a long one ends the connection", async () => {
+test("a short loss of the link is ignored, a long one ends the connection", async () => {
   const { keyboard, manager } = await open("OV87RPRO", "receiver");
   const events = eventsOf(manager);
   manager.startReceiverMonitoring();
@@ -180,7 +180,7 @@ test("a short loss of the link is nothing, a long one ends the connection", asyn
   expect(keyboard.violations()).toEqual([]);
 });
 
-test("a receiver names its keyboard, also to two who ask at once", async () => {
+test("a receiver names its keyboard, even to two requests at once", async () => {
   const [, keyboard, device] = await plugReceiver("OV100RPRO");
   await Promise.all([resolveRProReceivers([device]), resolveRProReceivers([device])]);
   expect([rProReceiverModel(device), rProReceiverError(device), device.opened]).toEqual([
@@ -207,7 +207,7 @@ test("a receiver in use is left alone", async () => {
   await manager.readLighting();
 });
 
-test("closing leaves no command of an old connection to the next one", async () => {
+test("commands of a closed connection are never sent in the next one", async () => {
   const [, , device] = await plugReceiver("OV87RPRO");
   const manager = await createManager("OV87RPRO");
   await manager.openDevice(device);

@@ -250,9 +250,8 @@ export class HIDManager extends ProManager {
   }
 
   /**
-   * Writes the function block, and repeats the whole block if one of its frames was sent twice. If only the
-   * reply to the first one was lost, the second arrives after a complete block. It could start a new one in
-   * which the rest is missing.
+   * Writes the function block, and repeats the whole block if one of its frames was sent twice. If only the reply was
+   * lost, the repeated frame may arrive after a complete block, and would start a new one that stays incomplete.
    */
   protected override async writeFunctions(block: Uint8Array): Promise<void> {
     let repeats: number | undefined;

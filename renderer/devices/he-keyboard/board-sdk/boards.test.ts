@@ -39,7 +39,7 @@ async function tuples(manager: HIDManager, layer: "default" | "fn", ...slots: nu
 passTimeAtOnce();
 
 describe.each(BOARDS)("%s %o", (modelKey, options, fn, shift, fullTravel, step) => {
-  test("says what it is, and what it was made with", async () => {
+  test("reports its identity and its factory settings", async () => {
     const { manager, keyboard } = await connect(modelKey, options);
     const { infos } = await manager.initData();
     expect(infos[4]).toBe(
@@ -59,7 +59,7 @@ describe.each(BOARDS)("%s %o", (modelKey, options, fn, shift, fullTravel, step) 
     expect(keyboard.violations()).toEqual([]);
   });
 
-  test("streams depth while it is asked to, by its own slots", async () => {
+  test("streams depth only on request, by its own slots", async () => {
     const { manager, keyboard } = await connect(modelKey, options);
     const samples: LiveDepthSample[] = [];
     await manager.openTriggerTest(keysAt(30), (sample) => samples.push(sample));
@@ -306,7 +306,7 @@ test.each(SETTINGS)("keeps %s", async (_name, write, read, expected) => {
   expect([...keyboard.violations(), ...desk.keyboard.violations()]).toEqual([]);
 });
 
-test("resets go back to what the factory set", async () => {
+test("resets restore the factory settings", async () => {
   const { manager } = await connect(LARGE);
   const factory = async () => [
     await manager.readTriggerData(keysAt(3, 4)),
@@ -336,7 +336,7 @@ test("resets go back to what the factory set", async () => {
   expect(await factory()).toEqual(before);
 });
 
-test("macro and pool slots: taken, refused, freed, and not used up by one key", async () => {
+test("macro and pool slots are used, refused and freed, and one key never uses several", async () => {
   const { manager } = await connect(LARGE);
   const bind = (slot: number) =>
     manager.setMacroValue(
@@ -364,7 +364,7 @@ test("macro and pool slots: taken, refused, freed, and not used up by one key", 
   await expect(manager.saveTGL({ keys: [plain(5)], index: 40 })).rejects.toThrow(RangeError);
 });
 
-test("values that a keyboard can't keep are refused and change nothing", async () => {
+test("values that a keyboard can't store are refused and change nothing", async () => {
   const { manager } = await connect(LARGE);
   const trigger = { index: 5, mode: 0, travel: 20, interval1: 0, interval2: 0 };
   const refused = [
@@ -385,7 +385,7 @@ test("values that a keyboard can't keep are refused and change nothing", async (
   expect(await tuples(manager, "default", 5)).toEqual([[0, 0, 0, 0]]);
 });
 
-test("calibration tells of each key that went down, until it is stopped", async () => {
+test("calibration reports each key that was pressed, until it is stopped", async () => {
   const { manager, keyboard } = await connect(LARGE);
   const events: CalibrationEvent[] = [];
   expect(await manager.startAllKey((event) => events.push(event))).toBeTruthy();
@@ -399,7 +399,7 @@ test("calibration tells of each key that went down, until it is stopped", async 
   expect(await manager.stopAllKey()).toBeTruthy();
 });
 
-test("tells what its light and its switches can be", async () => {
+test("reports its light effects and switch types", async () => {
   const { manager } = await connect(LARGE);
   const { lightList, ...limits } = await manager.getLightingList();
   expect(limits).toEqual({ maxBrightness: 4, maxSpeed: 4 });
@@ -408,7 +408,7 @@ test("tells what its light and its switches can be", async () => {
   expect((await manager.getAxisList())[1]).toEqual({ index: 1, title: expect.stringMatching(/\w/) });
 });
 
-test("Game Lock is news when it changes at the keyboard, and only then", async () => {
+test("Game Lock is reported only when it changes on the keyboard itself", async () => {
   const { desk, manager, keyboard } = await connect(LARGE);
   const rules: unknown[] = [];
   const latches: boolean[] = [];
@@ -426,7 +426,7 @@ test("Game Lock is news when it changes at the keyboard, and only then", async (
   expect([rules.length, latches.at(-1)]).toEqual([1, true]);
 });
 
-test("the page's names for keys reach the right slots, once", async () => {
+test("the page's key indexes are translated to the right slots, only once", async () => {
   const { manager } = await connect(ALUMINIUM);
   const raw = manager.readTriggerData.bind(manager);
   prepareManager(manager, { getLayoutName: () => ALUMINIUM, getFirmwareModel: () => ALUMINIUM_FIRMWARE });

@@ -33,7 +33,7 @@ test.each(FAULTS)("%s %o", async (fault, options, failure, rate) => {
   expect(await manager.readPollRate()).toEqual({ pollRate: rate });
 });
 
-test("a layer that arrives in a bad state is read right, or not at all", async () => {
+test("a layer that arrives damaged is read correctly or not at all", async () => {
   const { manager, keyboard } = await connect(MODEL);
   const key = Object.assign(new Key(), { hidCode: 9 });
   await manager.setKey([{ index: 131, key }], "fn");
@@ -46,7 +46,7 @@ test("a layer that arrives in a bad state is read right, or not at all", async (
   expect((await manager.getLayoutKey("fn")).recKeys.get(131)?.hidCode).toBe(9);
 });
 
-test("an answer that comes after its time is never taken for a later one", async () => {
+test("a late answer is never mistaken for a later one", async () => {
   const { manager, keyboard } = await connect(MODEL);
   await manager.readPollRate();
   keyboard.fail("late-reply", { delay: 5500 });
@@ -59,7 +59,7 @@ test("an answer that comes after its time is never taken for a later one", async
   expect([...rates]).toEqual([4]);
 });
 
-test("unplugged while it writes: all or nothing, one event, and nothing waits", async () => {
+test("unplugging during a write stores all or nothing, causes one event and ends all calls", async () => {
   const { desk, manager, keyboard } = await connect(MODEL);
   const events: string[] = [];
   for (const name of ["disconnected", "disconnect", "usbChange", "error"]) {
@@ -82,7 +82,7 @@ test("unplugged while it writes: all or nothing, one event, and nothing waits", 
   expect(events).toHaveLength(1);
 });
 
-test("a keyboard that doesn't open the first time", async () => {
+test("a keyboard that refuses to open can be opened later", async () => {
   const { desk, manager, keyboard } = await connect(MODEL);
   await manager.close();
   keyboard.fail("refuse-open");
@@ -121,7 +121,7 @@ test.each(["", "lose-reply"])("a change of the USB mode ends in one event; fault
   await expect(manager.openTriggerTest([], () => {})).rejects.toThrow("right now");
 });
 
-test("an own disconnect and a handle that others closed and opened again", async () => {
+test("calls work again after a disconnect by Studio, and after other code has closed and opened the device", async () => {
   const { desk, manager } = await connect(MODEL);
   const { device } = desk;
   const disconnected = vi.fn();

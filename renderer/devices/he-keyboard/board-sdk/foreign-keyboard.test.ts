@@ -39,11 +39,11 @@ class ForeignKeyboard {
     for (const [index, data] of (answers[command] ?? []).entries()) {
       const report = new Uint8Array(63);
       report.set([command, sub, 0, sub < 0x80 && command !== 13 ? page : index, data.length, ...data]);
-      await this.#tell(report);
+      await this.#notify(report);
     }
   }
 
-  async #tell(report: Uint8Array) {
+  async #notify(report: Uint8Array) {
     for (const listener of [...this.#listeners]) {
       if (this.#listeners.includes(listener)) listener({ reportId: 1, data: new DataView(report.buffer) });
       for (let turn = 0; turn < 30; turn += 1) await Promise.resolve();
@@ -77,7 +77,7 @@ test("it never gets a command that it may not know", async () => {
   expect(new Set(keyboard.received)).toEqual(new Set(["d/0/0"]));
 });
 
-test("the commands of its family work, and only the facts that are known are told", async () => {
+test("the commands of its family work, and only known facts are reported", async () => {
   expect((await manager.initData()).infos.slice(4)).toEqual(["VO61USQMJDLHEARGB", "3.22.03"]);
   expect(await manager.initInfo()).toEqual({
     lockKeyEnable: true,

@@ -26,7 +26,7 @@ async function personalise(manager: HIDManager): Promise<void> {
   await manager.setPollRate(4);
 }
 
-test("a profile file brings back everything, and nothing of what came later", async () => {
+test("a profile file restores all settings and removes later ones", async () => {
   const { manager, keyboard } = await connect(MODEL);
   await personalise(manager);
   const before = keyboard.memory();
@@ -55,7 +55,7 @@ test("a profile file brings back everything, and nothing of what came later", as
   expect(keyboard.violations()).toEqual([]);
 });
 
-test("a profile of another keyboard, and one that stops halfway, leave everything as it was", async () => {
+test("a profile of another keyboard, or an interrupted import, changes nothing", async () => {
   const other = await connect("VE75VIRADU");
   const foreign = await other.manager.exportProfile({});
   const { manager, keyboard } = await connect(MODEL);

@@ -7,14 +7,14 @@ const sections = new Map([
   [3, new Uint8Array()],
 ]);
 
-test("a file gives back what went in, with a password and without", async () => {
+test("a file has the same content when it is opened, with and without a password", async () => {
   expect(await openFile(await sealFile(sections))).toEqual(sections);
   const secret = await sealFile(sections, "päss");
   expect(await openFile(secret, "päss")).toEqual(sections);
   expect(Buffer.from(secret).includes(Buffer.alloc(50, 7))).toBe(false);
 });
 
-test("what can't be trusted is refused, in words that say why", async () => {
+test("files that can't be trusted are refused with the reason", async () => {
   const plain = await sealFile(sections);
   const secret = await sealFile(sections, "right");
   const changed = plain.slice();

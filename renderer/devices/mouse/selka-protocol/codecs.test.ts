@@ -164,7 +164,7 @@ test("polling and button records", () => {
   expect(() => encodeSelkaButtonRecord(BUTTONS, 9, [0, 1, 6])).toThrow("three bytes with a non-zero action");
 });
 
-test("DPI go by 50", () => {
+test("DPI values are multiples of 50", () => {
   expect([0, "x", 10, 75, 1620, 16020, 40000].map((dpi) => normalizeSelkaDpi(dpi))).toEqual([
     50, 50, 50, 100, 1600, 16000, 16000,
   ]);

@@ -35,8 +35,8 @@ export interface SelkaTiming {
   writeAttempts: number;
   ackTimeoutMs: number;
   /**
-   * Pause before a doubtful write is read back. The receiver answers from its own copy, and takes this long to restore
-   * it if the mouse didn't accept the change.
+   * Pause before an unconfirmed write is read back. The receiver answers from its own copy, and takes this long to
+   * restore it if the mouse didn't accept the change.
    */
   unconfirmedRecheckMs: number;
   /** Time during which settings that were read or verified can be returned again. */

@@ -336,7 +336,7 @@ describe("a sleeping mouse", () => {
   });
 });
 
-test("tells the mouse apart from another brand's receiver and from a pointer interface", async () => {
+test("distinguishes the mouse from another brand's receiver and from a pointer interface", async () => {
   const foreign = await desk({
     models: disguised(SELKA_MODEL_KEY, () => ({ productName: "2.4G Receiver" })),
   });
