@@ -19,7 +19,7 @@ test.each([
   ["wide", 1600, 440, 0.32, 0],
   ["usual", 952, 456, 0.32, 0.02],
   ["narrow", 600, 456, 0.32, 0.02],
-  ["of a long keyboard", 952, 456, 0.44, 0],
+  ["filled by a long keyboard", 952, 456, 0.44, 0],
 ])("a view that is %s shows the whole keyboard with its strap", (_name, width, height, size, strap) => {
   const camera = new OrthographicCamera();
   const half = size / 2;

@@ -10,7 +10,7 @@ test.each([
     [0, 10, 25],
     [[0, 10], [25]],
   ],
-])("a row takes in what lies near its mean: %j", (values, rows) => {
+])("a row contains all values near its mean: %j", (values, rows) => {
   const items = values.map((row, place) => ({ row, column: -place }));
   const expected = rows.flatMap((row) => row.toReversed());
   const sorted = sortedByRows(

@@ -67,7 +67,7 @@ export function sortedByRows<Item>(
   return rows.flatMap((row) => row.items.toSorted((one, other) => columnValue(one) - columnValue(other)));
 }
 
-/** Pairs keys and keycaps by distance, the closest ones first. Both are scaled to the same square before. */
+/** Pairs keys and keycaps by distance, the closest ones first, after scaling both to the same square. */
 function nearestPairs<Key extends LayoutPlace, Cap extends KeycapPlace>(
   keys: readonly Key[],
   caps: readonly Cap[],

@@ -74,7 +74,7 @@ function endIntro(viewer: OV75RiloViewer): void {
   expect(animateKeycaps(viewer, viewer.introStartedAt + 5000)).toBe(false);
 }
 
-test("keys that are mapped again while caps fall or are held start with the model as loaded", () => {
+test("if keys are mapped again while caps are falling or held down, they start with the model as loaded", () => {
   const viewer = mappedViewer();
   const look = () =>
     [...viewer.keyRecords.values()].map(({ baseY, baseZ, modelBounds, authoredLegendMaterials, root }) => ({

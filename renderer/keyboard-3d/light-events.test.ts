@@ -28,7 +28,7 @@ test.each([
   ["DT61USQMHMHEPLRGB", 6, [23, 24], 24],
   ["OV75PROV2", 20, [23, 24], 24],
   ["OVR61", 13, [24], 1], // Ripple on, which stays
-])("%s, effect %i: the latest presses are answered", (modelKey, mode, latest, count) => {
+])("%s, effect %i shows the latest presses", (modelKey, mode, latest, count) => {
   const viewer = keyboard(modelKey, mode);
   for (let index = 0; index < 25; index += 1) registerKeyPress(viewer, place(index), 1000 + index);
   expect(viewer.rgbEvents.slice(-2).map(({ index }) => index)).toEqual(latest);
@@ -40,7 +40,7 @@ test.each([
   ["VE75VIRADU", 8, 1.8],
   ["VE75VIRADU", 7, 1.22],
   ["OVR61", 14, 0.6],
-])("%s, effect %i answers a press for %d s, and then rests", (modelKey, mode, duration) => {
+])("%s, effect %i shows a press for %d s, and then stops", (modelKey, mode, duration) => {
   const viewer = keyboard(modelKey, mode);
   registerKeyPress(viewer, place(4), 1000);
   // A frame has the time at which it began.

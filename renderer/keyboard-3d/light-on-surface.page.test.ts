@@ -25,7 +25,7 @@ function seen(light: number, surface: number): string {
 
 test.each([
   ["a light on white keeps its hue", 0x0000ff, 0xffffff, "#0000ff"],
-  ["no light leaves white alone", 0x000000, 0xffffff, "#ffffff"],
+  ["without light, white stays white", 0x000000, 0xffffff, "#ffffff"],
 ])("%s", (_name, light, surface, color) => {
   expect(seen(light, surface)).toBe(color);
 });

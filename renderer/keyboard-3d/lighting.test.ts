@@ -80,7 +80,7 @@ test("light never extends beyond the case", () => {
   }
 });
 
-test("only what changes counts, and lights that are off are dark", () => {
+test("unchanged settings are ignored, and lights that are off are dark", () => {
   const viewer = keyboard({
     opacityScale: 2,
     colorIntensity: 3,

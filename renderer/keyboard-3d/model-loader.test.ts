@@ -18,9 +18,9 @@ function rendererReadyAfter(milliseconds: number): WebGLRenderer {
 test.each([
   ["at once", 0, Number.POSITIVE_INFINITY, true, 0],
   ["as soon as they are ready", 95, Number.POSITIVE_INFINITY, true, 100],
-  ["without the last ones", 60_000, Number.POSITIVE_INFINITY, true, 8010],
-  ["when nobody wants them any more", 60_000, 200, false, 200],
-])("shaders are waited for: %s", async (_when, readyAfter, wantedFor, expected, after) => {
+  ["after eight seconds", 60_000, Number.POSITIVE_INFINITY, true, 8010],
+  ["until they are no longer needed", 60_000, 200, false, 200],
+])("waiting for shaders ends %s", async (_when, readyAfter, wantedFor, expected, after) => {
   const start = performance.now();
   const wanted = () => performance.now() - start < wantedFor;
   const compiled = compileScene(rendererReadyAfter(readyAfter), {} as Scene, {} as Camera, wanted).then(

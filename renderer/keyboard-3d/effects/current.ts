@@ -22,7 +22,7 @@ const STILL_MODES: Readonly<Record<Exclude<Profile, "r-series">, readonly number
   "vo61-pro-via": [0, 1, 2, 3, 4],
 };
 
-/** Returns the current effect. It is drawn from the settings alone, in the same way as by the keyboard's firmware. */
+/** Returns the current effect. Except for live colors, Studio calculates it as the keyboard's firmware does. */
 export function currentEffect(viewer: ViewerState): Effect {
   const { mode, liveColors } = viewer.lightingState;
   const rgb = viewer.modelConfig?.rgb;

@@ -101,24 +101,27 @@ test.each([
   ["left", 1, { x: -1, y: 0 }],
   ["up", 2, { x: 0, y: -1 }],
   ["down", 3, { x: 0, y: 1 }],
-])("%s: a wave moves there, and a laser starts there from the pressed key", (_name, direction, way) => {
-  const brightest = (mode: number, time: number) => {
-    const press = { index: 0, mode, x: 0.5, y: 0.5, startedAt: 0, seed: 0 };
-    const steps = Array.from({ length: 101 }, (_, step) => step / 100 - 0.5);
-    const levels = steps.map((step) => {
-      const place = {
-        index: 1,
-        logicalX: 0.5 + step * Math.abs(way.x),
-        logicalY: 0.5 + step * Math.abs(way.y),
-      };
-      return heEffect(mode)(place, lights(mode, { time, rate: 1, direction, events: [press] })).opacity;
-    });
-    return steps[levels.indexOf(Math.max(...levels))] ?? 0;
-  };
-  for (const mode of [2, 7]) {
-    expect(Math.sign(brightest(mode, 0.5) - brightest(mode, 0.25)), `effect ${mode}`).toBe(way.x + way.y);
-  }
-});
+])(
+  "direction %s: the wave moves that way, and the laser leaves the pressed key that way",
+  (_name, direction, way) => {
+    const brightest = (mode: number, time: number) => {
+      const press = { index: 0, mode, x: 0.5, y: 0.5, startedAt: 0, seed: 0 };
+      const steps = Array.from({ length: 101 }, (_, step) => step / 100 - 0.5);
+      const levels = steps.map((step) => {
+        const place = {
+          index: 1,
+          logicalX: 0.5 + step * Math.abs(way.x),
+          logicalY: 0.5 + step * Math.abs(way.y),
+        };
+        return heEffect(mode)(place, lights(mode, { time, rate: 1, direction, events: [press] })).opacity;
+      });
+      return steps[levels.indexOf(Math.max(...levels))] ?? 0;
+    };
+    for (const mode of [2, 7]) {
+      expect(Math.sign(brightest(mode, 0.5) - brightest(mode, 0.25)), `effect ${mode}`).toBe(way.x + way.y);
+    }
+  },
+);
 
 test("if several presses reach a key, the strongest lights it", () => {
   const press = { index: 41, mode: 8, x: 0.3, y: 0.7, startedAt: 7.3, seed: 0.1 };
@@ -136,7 +139,7 @@ test("each family can show per-key colors", () => {
   expect(shown(rSeriesEffect("OVR61", 1), 16)).toBe("0.03 0.13 0.32 at 0.500");
 });
 
-test("live colors have their brightness in the opacity", () => {
+test("live colors are shown at full strength, with their brightness as opacity", () => {
   const live = liveEffect({ liveColorGamma: 0.28, opacityScale: 2 });
   const sample = (r: number, g: number, b: number) => ({
     keyColors: new Map([[KEY.index, new Color().setRGB(r, g, b)]]),

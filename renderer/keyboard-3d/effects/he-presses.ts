@@ -7,7 +7,7 @@ import { pressDuration } from "./press-duration";
 const SPREAD = 4;
 const GATHER = 5;
 
-/** Returns the press that lights a key most. Several presses never add up. */
+/** Returns the press that lights a key most. The light of several presses isn't added up. */
 export function strongestPress(place: LitPlace, lights: Lights): { amount: number; seed: number } {
   let strongest = { amount: 0, seed: 0 };
   for (const press of lights.events) {
@@ -78,7 +78,7 @@ function ripple({ distance, age, progress, rate, fade }: Reach): number {
   return Math.max(ring * fade, 0.78 * flash);
 }
 
-/** Moves outward, then back to a last spark on the key. */
+/** Returns the light of a ring that grows, then shrinks to a last spark on the pressed key. */
 function fireworks({ distance, progress }: Reach): number {
   const radius = 0.92 * (progress < 0.58 ? progress / 0.58 : 1 - (progress - 0.58) / 0.42);
   const ring = ringPulse(distance, radius, 0.07 + 0.045 * progress) * Math.sin(Math.PI * progress);

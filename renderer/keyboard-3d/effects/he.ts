@@ -81,7 +81,7 @@ const LOOKS: Readonly<Record<LightLook, Effect>> = {
   fireworks: reaction,
 };
 
-/** Looks that one board's firmware shows differently. */
+/** Effects that look different on boards with `measuredEffects`. */
 const MEASURED_LOOKS: Readonly<Partial<Record<LightLook, Effect>>> = {
   static: oneColor,
   stars: stars(mixedReaction),
@@ -93,7 +93,7 @@ export function heEffect(mode: number, measured = false): Effect {
   return (measured && MEASURED_LOOKS[effect.look]) || LOOKS[effect.look];
 }
 
-/** Fills the keyboard with light from the bottom row up, the faster the user types. */
+/** Lights the keyboard from the bottom row up. The faster the user types, the higher the light rises. */
 function typingSpeed(place: LitPlace, lights: Lights) {
   const { pressTimes, time } = lights;
   const presses = pressTimes.reduce((sum, pressedAt) => sum + Math.exp(-(time - pressedAt) / 0.72), 0);

@@ -5,7 +5,7 @@ import { DARK, type Effect } from "./effect";
 const DARKEST = 0.002;
 const shown = new Color();
 
-/** Shows the keyboard's present colors, at full strength and with the brightness as opacity. */
+/** Returns an effect that shows the keyboard's current colors at full strength, with their brightness as opacity. */
 export function liveEffect({
   liveColorOpacity = 1,
   liveColorGamma = 1,

@@ -10,7 +10,7 @@ export function fromMiddle({ logicalX, logicalY }: LitPlace) {
   return { dx, dy, distance: Math.hypot(1.32 * dx, dy), angle: fract(Math.atan2(dy, dx) / TURN + 1) };
 }
 
-/** Rises from 0 to 1 and returns, once per turn. */
+/** Returns a value that rises to 1 and falls to 0 once per turn. */
 export function swell(turns: number): number {
   return 0.5 + 0.5 * Math.sin(TURN * turns);
 }

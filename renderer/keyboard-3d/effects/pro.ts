@@ -7,7 +7,7 @@ import { pressedAmount } from "./pro-presses";
 const SATURATION = 0.98;
 const LIGHTNESS = 0.54;
 
-/** Returns a key's share of the effect's color, its color of the rainbow, and its brightness at rest. */
+/** Returns a key's share of the effect's color, its place in the rainbow, and its brightness at rest. */
 type Pattern = (
   place: LitPlace,
   run: number,
