@@ -4,7 +4,7 @@ import { advance, type Force, isMoving, settle } from "./springs";
 
 const DRAG_SPRING: Force = { stiffness: 150, damping: 24 };
 const LONGEST_STEP_MS = 32;
-/** Shorter steps say nothing about the display. */
+/** Shorter steps aren't used to measure the display's frame interval. */
 const SHORTEST_INTERVAL_MS = 4;
 const SHIFT_SNAP_DISTANCE = 0.0002;
 const SHIFT_SNAP_VELOCITY = 0.002;

@@ -25,22 +25,22 @@ function openViewer(options: Partial<MouseViewerOptions> = {}) {
   const stage = openStage(200, 150);
   const hotspotLayer = document.createElement("div");
   stage.container.append(hotspotLayer);
-  const told: string[] = [];
+  const events: string[] = [];
   const viewer = new MouseModelViewer({
     ...stage,
     hotspotLayer,
     models,
     config: MOUSE_CONFIG,
-    onControlActivate: (control, { source }) => told.push(`${control} on the ${source}`),
-    onControlHover: (control) => told.push(`over ${control}`),
-    onEmptyClick: () => told.push("nothing"),
+    onControlActivate: (control, { source }) => events.push(`${control} on the ${source}`),
+    onControlHover: (control) => events.push(`over ${control}`),
+    onEmptyClick: () => events.push("nothing"),
     ...options,
   });
   onTestFinished(() => viewer.destroy());
   return {
     ...stage,
     viewer,
-    told,
+    events,
     /** The buttons that can be reached with the keyboard. */
     reachable: () =>
       [...hotspotLayer.querySelectorAll("button")]
@@ -58,13 +58,13 @@ async function readyViewer() {
 }
 
 test("the user can point at and click buttons on the model, and a drag only turns it", async () => {
-  const { viewer, told, tooltip, point, click } = await readyViewer();
+  const { viewer, events, tooltip, point, click } = await readyViewer();
   const left = viewer.controlClientPoint("left") ?? { x: 0, y: 0 };
   const wheel = viewer.controlClientPoint("wheel") ?? { x: 0, y: 0 };
 
   point("pointermove", left.x, left.y);
-  expect([told, tooltip.textContent, tooltip.hidden]).toEqual([["over left"], "Left click", false]);
-  told.length = 0;
+  expect([events, tooltip.textContent, tooltip.hidden]).toEqual([["over left"], "Left click", false]);
+  events.length = 0;
 
   click(left.x, left.y);
   click(wheel.x, wheel.y);
@@ -72,7 +72,7 @@ test("the user can point at and click buttons on the model, and a drag only turn
   // Click the shell's right side, and then next to the mouse.
   click(200 - left.x, left.y);
   click(5, 5);
-  expect(told.filter((line) => !line.startsWith("over"))).toEqual([
+  expect(events.filter((line) => !line.startsWith("over"))).toEqual([
     "left on the model",
     "wheel on the model",
     "wheel on the model",
@@ -80,22 +80,22 @@ test("the user can point at and click buttons on the model, and a drag only turn
     "nothing",
   ]);
 
-  told.length = 0;
+  events.length = 0;
   click(wheel.x, wheel.y, 60);
-  expect(told.filter((line) => !line.startsWith("over"))).toEqual([]);
+  expect(events.filter((line) => !line.startsWith("over"))).toEqual([]);
   await vi.advanceTimersByTimeAsync(2000);
   expect(viewer.controlClientPoint("wheel")).toEqual(wheel);
 });
 
 test("the keyboard reaches the buttons that the view shows", async () => {
-  const { viewer, told, container, reachable } = await readyViewer();
+  const { viewer, events, container, reachable } = await readyViewer();
   expect(reachable()).toEqual(["Left click", "Scroll wheel"]);
   expect(viewer.setView("nowhere")).toBe(false);
   viewer.setView(viewer.viewForControl("forward"));
   await vi.advanceTimersByTimeAsync(2000);
   expect(reachable()).toContain("Forward");
   container.querySelector<HTMLElement>("[data-mouse-hotspot=forward]")?.click();
-  expect(told).toEqual(["forward on the hotspot"]);
+  expect(events).toEqual(["forward on the hotspot"]);
 });
 
 test("only the last chosen finish is loaded, and none for a hidden view", async () => {

@@ -57,7 +57,7 @@ export class MouseModelViewer {
   private readonly device: DeviceView;
   private readonly hotspots: Hotspots;
   private mouse: MouseModel | null = null;
-  /** The control that the pointer is on in a list or on its dot. */
+  /** The control that the user points at in a list or on its dot. */
   private pointed: string | null = null;
   private selected: string | null = null;
   private lighting: Effect | null = null;

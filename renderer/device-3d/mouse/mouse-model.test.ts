@@ -49,40 +49,47 @@ const HUES = { red: "ff0000", cyan: "00ffff" };
 
 test.each<[string, MouseLightingPreview, number, number, string, number]>([
   ["brightness is limited", { ...RED, brightness: 1.7 }, 0, 0, HUES.red, 1],
-  ["a breath begins dark", { effect: "breathing", colors: ["#ff0000"] }, 0, 0, HUES.red, 0.06],
-  ["a missing speed is the second", { effect: "breathing", colors: ["#ff0000"] }, 1.2, 0, HUES.red, 1],
+  ["breathing starts dark", { effect: "breathing", colors: ["#ff0000"] }, 0, 0, HUES.red, 0.06],
+  ["the default speed is 2", { effect: "breathing", colors: ["#ff0000"] }, 1.2, 0, HUES.red, 1],
   [
-    "the next breath has the next color",
+    "each breath has the next color",
     { effect: "breathing", colors: ["#ff0000", "#00ffff"], speed: 9 },
     1,
     0,
     HUES.cyan,
     0.06,
   ],
-  ["a speed between two is the upper one", { effect: "spectrum", speed: 2.5 }, 1.6, 0, HUES.cyan, 1],
-  ["parts take turns", { effect: "mixed", colors: ["#ff0000", "#00ffff"] }, 0, 3, HUES.cyan, 1],
+  ["a speed between two steps is rounded up", { effect: "spectrum", speed: 2.5 }, 1.6, 0, HUES.cyan, 1],
   [
-    "only two colors flash",
+    "neighboring parts have different colors",
+    { effect: "mixed", colors: ["#ff0000", "#00ffff"] },
+    0,
+    3,
+    HUES.cyan,
+    1,
+  ],
+  [
+    "flashing uses only the first two colors",
     { effect: "flash", colors: ["#ff0000", "#00ffff", "#0000ff"], speed: 4 },
     1,
     0,
     HUES.red,
     1,
   ],
-  ["no color is white", { effect: "static", colors: [""] }, 0, 0, "ffffff", 1],
+  ["a missing color is shown as white", { effect: "static", colors: [""] }, 0, 0, "ffffff", 1],
 ])("lighting: %s", (_case, preview, seconds, index, color, intensity) => {
   const light = sample(effectOf(preview), { phase: 0, index }, seconds);
   expect(light.color.getHexString()).toBe(color);
   expect(light.intensity).toBeCloseTo(intensity);
 });
 
-test("a flow runs from one end to the other, or back", () => {
+test("a flow can be reversed", () => {
   const end = (reverse: boolean) =>
     sample(effectOf({ effect: "flow", reverse }), { phase: 0.5, index: 0 }, 0).color.getHexString();
   expect([end(false), end(true)]).toEqual(["7cff00", "7c00ff"]);
 });
 
-test("a single color needs no further frames", () => {
+test("a single color isn't animated", () => {
   const flash = (...colors: string[]) => changes(effectOf({ effect: "flash", colors }));
   expect([flash("#ff0000"), flash("#ff0000", "#00ff00"), changes(effectOf(RED))]).toEqual([
     false,

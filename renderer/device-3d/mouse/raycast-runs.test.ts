@@ -5,7 +5,7 @@ import { raycastInRuns } from "./raycast-runs";
 afterEach(() => void vi.restoreAllMocks());
 
 test.each([["with shared corners"], ["with corners of their own"]])(
-  "a ray meets the same triangles %s, and few are looked at",
+  "a ray hits the same triangles %s, and only a few are tested",
   (corners) => {
     const knot = new TorusKnotGeometry(1, 0.3, 150, 12);
     const geometry = corners.startsWith("with shared") ? knot : knot.toNonIndexed();
