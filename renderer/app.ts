@@ -51,7 +51,7 @@ import { createRangeFields } from "./ui/range-fields";
 import { initScrollFade } from "./ui/scroll-fade";
 
 /**
- * Puts the page together, in several tasks, so that none holds up the browser. Calls `buttonsWork` as soon as the user
+ * Puts the page together, in several tasks, so that none blocks the browser. Calls `buttonsWork` as soon as the user
  * can click.
  */
 export async function openStudio(buttonsWork: () => void): Promise<void> {

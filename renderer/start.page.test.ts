@@ -4,7 +4,7 @@ import { userEvent } from "vitest/browser";
 
 const byId = (id: string) => document.getElementById(id);
 
-test("the page starts where the browser refuses storage, and the Linux set-up opens and closes", async () => {
+test("the page starts even if the browser refuses storage, and the Linux set-up opens and closes", async () => {
   vi.spyOn(window, "localStorage", "get").mockImplementation(() => {
     throw new DOMException("refused", "SecurityError");
   });

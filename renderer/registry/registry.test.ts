@@ -15,7 +15,7 @@ import {
   peripheralModels,
 } from ".";
 
-test("every model fits its family and names only what exists", () => {
+test("every model matches its family and has a known finish, product and device filter", () => {
   const keys = MODELS.map((model) => model.modelKey);
   expect(new Set(keys).size).toBe(keys.length);
   for (const model of MODELS) {
@@ -30,7 +30,7 @@ test("every model fits its family and names only what exists", () => {
   expect(new Set(shared).size, "only the Hall-effect filter and the R-Pro receiver are shared").toBe(2);
 });
 
-test("one chooser never claims another class of device", () => {
+test("the device chooser of each class lists only its own devices", () => {
   const vendors = (type: string) => [...new Set(deviceRequestFilters(type).map((filter) => filter.vendorId))];
   expect(vendors("mouse")).toEqual([0x3554, 0x258a, 0x30fa, 0x1d57]);
   expect(vendors("headset")).toEqual([0x291d]);
@@ -49,12 +49,12 @@ test.each([
   ["VO61RPRO", "./devices/r-pro-keyboard/r-pro-sdk", 1],
   ["OV87RPRO", "./devices/r-pro-keyboard/r-pro-sdk", 2],
   ["OVR100", "./devices/mechanical-keyboard/r-series-sdk", 3],
-])("%s speaks %s", (modelKey, module, filters) => {
+])("%s uses %s", (modelKey, module, filters) => {
   expect(modelSdk(modelKey)?.module).toBe(module);
   expect(modelDeviceFilters(modelKey)).toHaveLength(filters);
 });
 
-test("the rail drops what the model lacks, and nothing while the model is unknown", () => {
+test("the rail hides sections that the model doesn't support, but none if the model is unknown", () => {
   const sections = (family: string, modelKey?: string) =>
     familyRailItems(family, modelKey).map(({ id }) => id);
   const he = ["trigger", "keymap", "lighting", "socd", "performance", "gamepad", "typing"];
@@ -65,7 +65,7 @@ test("the rail drops what the model lacks, and nothing while the model is unknow
   expect(sections("no such family")).toEqual([]);
 });
 
-test("what a lookup hands out can be changed without changing the registry", () => {
+test("changing the result of a lookup doesn't change the registry", () => {
   Object.assign(modelDeviceFilters("VE75VIRADU")[0] ?? {}, { vendorId: 1 });
   Object.assign(familyRailItems("headset")[0]?.icon ?? {}, { glyph: "grid" });
   modelSkins().VE75VIRADU?.pop();
@@ -74,7 +74,7 @@ test("what a lookup hands out can be changed without changing the registry", () 
   expect(modelSkins().VE75VIRADU).toEqual(peripheralModel("VE75VIRADU")?.skins);
 });
 
-test("unknown names give nothing instead of failing", () => {
+test("lookups of unknown names return an empty result instead of failing", () => {
   expect(modelSdk("constructor")).toBeNull();
   expect(familyWorkspace("constructor")).toBe("preview");
   expect(catalogModelKeyForModel(null)).toBe("");

@@ -18,7 +18,7 @@ const shown = () =>
   [...document.querySelectorAll<HTMLElement>("nav > *")].map((button) => button.dataset.railItem);
 const active = () => document.querySelector<HTMLElement>(".is-active")?.dataset.railItem;
 
-test("a keyboard workspace follows the keyboard in session, a mouse the one chosen in the library", () => {
+test("the rail shows the connected keyboard's sections, or those of the mouse chosen in the library", () => {
   state.activeTab = "socd";
   state.deviceLibrary.modelKey = "SELKA";
   rail.render();

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { createStatePort } from "./state-port";
 
-test("a port shows its fields live, in both directions, and no others", () => {
+test("a port reads and writes its own fields of the state, and no others", () => {
   const state = { layer: "default", selected: new Set<number>(), secret: 1 };
   const port = createStatePort(state, ["selected", "layer"]);
   expect(Object.keys(port)).toEqual(["selected", "layer"]);
@@ -20,6 +20,6 @@ test("a port shows its fields live, in both directions, and no others", () => {
   expect(state).toMatchObject({ secret: 1, layer: "default" });
 });
 
-test("a key named twice is refused", () => {
+test("a port can't have the same key twice", () => {
   expect(() => createStatePort({ a: 1 }, ["a", "a"])).toThrow(TypeError);
 });

@@ -33,7 +33,7 @@ afterEach(() => {
   form.remove();
 });
 
-test("keys move a mark past what is disabled, and only Enter or Space chooses it", async () => {
+test("keys move a mark past disabled options, and only Enter or Space chooses the marked one", async () => {
   const events: string[] = [];
   for (const type of ["input", "change"]) {
     form.addEventListener(type, () => events.push(`${type} ${output.value}`));
@@ -99,7 +99,7 @@ test("a click on an option chooses it and closes the list", async () => {
   await expect.element(page.getByRole("button", { name: "Slot: Two" })).toHaveFocus();
 });
 
-test("the mirror follows the native select, and leaves it as it was", async () => {
+test("the button follows the native select, and removing it restores the select's attributes", async () => {
   slot.disabled = true;
   await expect.element(page.getByRole("button", { name: "Slot" })).toBeDisabled();
   output.add(new Option("E", "e", true, true));

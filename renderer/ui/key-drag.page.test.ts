@@ -5,7 +5,7 @@ afterEach(() => {
   vi.useRealTimers();
 });
 
-test("the click at the end of a drag chooses nothing, however long the page stands still in between", () => {
+test("the click after a drag selects nothing, even if the page was blocked in between", () => {
   vi.useFakeTimers({ toFake: ["performance"] });
   const surface = document.createElement("div");
   // The browser can't capture a simulated pointer.
@@ -36,7 +36,7 @@ test("the click at the end of a drag chooses nothing, however long the page stan
   expect(onKeyClick).toHaveBeenCalledOnce();
 });
 
-test("Escape calls a drag off, and letting go then chooses nothing", () => {
+test("Escape cancels a drag, and releasing the button then selects nothing", () => {
   const surface = document.createElement("div");
   surface.setPointerCapture = () => {};
   let selected = new Set([7]);

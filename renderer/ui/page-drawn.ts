@@ -1,7 +1,7 @@
 import { nextTask } from "../devices/hid/next-task";
 import { pause } from "../devices/hid/pause";
 
-/** A window can be without frames although it counts as visible. */
+/** Some windows aren't drawn although the browser reports them as visible. */
 const LONGEST_WAIT_MS = 500;
 
 /** Waits until the browser has drawn the page. A hidden page isn't drawn, so it doesn't wait. */

@@ -28,7 +28,7 @@ test.each([
   { attributes: 'min="1" max="40" value="20" data-range-format="depth"', step: 0.01, text: "2.0 mm" },
   { attributes: 'min="0" max="4" value="1" data-range-format="percent"', text: "25%" },
   { attributes: 'min="0" max="7" value="3" data-range-format="value"', text: "3" },
-])("$attributes reads $text", ({ attributes, step = 0.1, text }) => {
+])("$attributes shows $text", ({ attributes, step = 0.1, text }) => {
   unit = step;
   const slider = addSlider(attributes);
   ranges.syncRangeProgress();
@@ -39,7 +39,7 @@ test.each([
   expect(field?.querySelectorAll("svg, output")).toHaveLength(2);
 });
 
-test("a value is held within the range", () => {
+test("values outside the range are limited to it", () => {
   const slider = addSlider('min="1" max="40" value="15"');
   ranges.setRangeValue(slider, 55);
   expect(slider.value).toBe("40");
