@@ -38,7 +38,7 @@ test.each([
   expect(covered.map((control) => control.id)).toEqual([]);
 });
 
-test("a narrow window's header is as high as its rows, however short the panel is", async () => {
+test("in a narrow window, the header doesn't grow if the panel is short", async () => {
   await page.viewport(390, 1600);
   open("ovCordaWorkspace", ".device-panel");
   const header = document.querySelector("#ovCordaWorkspace > header") as HTMLElement;

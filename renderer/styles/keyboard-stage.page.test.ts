@@ -70,7 +70,7 @@ test.each([
   [1240, 820],
   [1400, 900],
   [1440, 900],
-])("at %i x %i the longest words about a key fit next to its meter", async (width, height) => {
+])("at %i x %i the longest texts about a key fit next to its meter", async (width, height) => {
   await page.viewport(width, height);
   openStudio();
   const status = document.querySelector(".trigger-status") as HTMLElement;

@@ -38,7 +38,7 @@ test.each([
   [MOUSE_IDS.debounceRelease, "Release debounce"],
   [MOUSE_IDS.lod, "Lift-off distance"],
   [MOUSE_IDS.angleOffset, "Angle offset"],
-])("%s hides with %s", (id, title) => {
+])("the group of %s is called %s", (id, title) => {
   const group = page.getElementById(id)?.closest("[data-mouse-capability]");
   expect(group?.querySelector("h3, span")?.textContent?.trim()).toBe(title);
 });
