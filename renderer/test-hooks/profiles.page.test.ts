@@ -13,7 +13,7 @@ async function openStudio() {
   return { ...studio, hooks: createTestHooks(wireTestHooks(studio)) };
 }
 
-test("models don't get each other's settings, nor keyboards the page's own", async () => {
+test("each model has its own settings, and a placeholder profile stays one after an edit", async () => {
   const { hooks } = await openStudio();
   hooks.applyProfile({ ...hooks.profile(), triggers: [[1, { mode: 0, travel: 15 }]] });
   const empty = { triggers: 0, keyMaps: 0, keyColors: 0 };
@@ -44,7 +44,7 @@ test("models don't get each other's settings, nor keyboards the page's own", asy
   });
 });
 
-test("profiles stay in agreement with the account through all that a network and other clients do", async () => {
+test("profiles stay in sync despite network failures and changes by other clients", async () => {
   const { hooks } = await openStudio();
   const before = hooks.profileStore();
   const result = await hooks.verifyCloudSyncRoundTrip();

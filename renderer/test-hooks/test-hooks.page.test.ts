@@ -38,7 +38,7 @@ async function openStudio(parts: PageParts = {}) {
 
 const inTestMode: PageParts = { modes: { hasLocalRilo3dTestUnlock: () => true } };
 
-test("only the test mode offers the hooks, and it starts without them where they can't be had", async () => {
+test("only the test mode has the hooks, and it starts even if they can't be created", async () => {
   await openStudio();
   expect(global.__ovheGamepadTest).toBeUndefined();
 
@@ -207,7 +207,7 @@ describe("in the test mode", () => {
     expect([studio.state.connected, studio.state.manager]).toEqual([false, null]);
   });
 
-  test("panels and profiles show what was seeded, until something else is", async () => {
+  test("panels and profiles show the settings that a hook has set", async () => {
     const rule = { index: 0, keyCode1: 4, keyCode2: 7, model: 0 };
     expect(hooks.seedSocdUi([rule], true)).toEqual({
       count: "1/20 slots",
@@ -250,7 +250,7 @@ describe("in the test mode", () => {
     studio.state.manager = null;
   });
 
-  test("an account is posed, and what it knows of a profile", async () => {
+  test("hooks replace the account and its record of a profile", async () => {
     const signedIn = await hooks.setRouteState({ signedIn: true, path: "/devices" });
     expect(signedIn).toEqual({ path: "/devices", signedIn: true, connected: false, view: "hub" });
 
