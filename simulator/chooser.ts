@@ -51,11 +51,11 @@ export class Chooser {
     if (prepared !== undefined) return this.#pick(prepared, passes);
     this.#answerOpen?.(null);
     const closed = new AbortController();
-    const told = new Promise<Answer>((resolve) => {
+    const answered = new Promise<Answer>((resolve) => {
       this.#answerOpen = resolve;
     });
     const { open } = this.#desk;
-    const picked = told.then((answer) => this.#pick(answer, passes));
+    const picked = answered.then((answer) => this.#pick(answer, passes));
     const mine = this.#answerOpen;
     try {
       return await Promise.race(open ? [picked, open(passes, closed.signal)] : [picked]);

@@ -17,7 +17,7 @@ interface Task {
 
 interface Ticker {
   now(): number;
-  /** Calls back after about this time, preferably too early. Returns the function that cancels it. */
+  /** Calls back after about this time, rather too early than too late. Returns the function that cancels it. */
   wake(milliseconds: number, callback: () => void): () => void;
 }
 
@@ -28,9 +28,9 @@ interface Ticker {
 const CATCH_UP = 250;
 
 /**
- * Returns a clock with real time, accurate to a tenth of a millisecond. Chained page timers take at least
- * four milliseconds. A timer that is set in a message event doesn't count as chained, and shorter times pass
- * by sending messages.
+ * Returns a clock with real time, accurate to a tenth of a millisecond. It sets its timers in message events,
+ * because browsers delay a timer that is set by another timer by at least four milliseconds. Times below a
+ * millisecond pass with messages alone.
  */
 export function steadyClock(): Clock {
   const time = performance.now.bind(performance);

@@ -31,10 +31,10 @@ document.addEventListener("pointermove", () => {
     if (firmware.codes?.includes("move")) firmware.press?.("move", 0);
 });
 
-const tell = showPanel(bench, MODELS);
+const showMessage = showPanel(bench, MODELS);
 const backend = new Backend({
   store: localStore("simulated-account:"),
-  onMail: ({ to, code }) => tell(`Mail to ${to}: your code is ${code}`),
+  onMail: ({ to, code }) => showMessage(`Mail to ${to}: your code is ${code}`),
 });
 answerFromBackend(backend);
 offerFirmware();

@@ -41,7 +41,10 @@ export function localStore(prefix = "simulator:"): Store {
         storage.setItem(prefix + name, text);
       } catch (error) {
         storage.removeItem(prefix + name);
-        console.warn("What is simulated will have forgotten its latest changes after a reload.", error);
+        console.warn(
+          "The simulated devices couldn't be saved. A reload will undo their latest changes.",
+          error,
+        );
       }
     },
     delete: (name) => storage.removeItem(prefix + name),
@@ -72,7 +75,7 @@ function replace(_key: string, value: unknown): unknown {
     return { bytes: btoa(Array.from(value, (byte) => String.fromCharCode(byte)).join("")) };
   }
   if (value instanceof Map || value instanceof Set || ArrayBuffer.isView(value)) {
-    throw new TypeError("What a device remembers is plain data and Uint8Arrays.");
+    throw new TypeError("Only plain data and Uint8Arrays can be stored.");
   }
   return value;
 }

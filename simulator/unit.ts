@@ -211,7 +211,7 @@ export class Unit implements Board, Plugged {
   }
 }
 
-/** A copy of what the device sends, or of its first half. */
+/** Returns a copy of the bytes that arrive: all of them, or only the first half. */
 function arriving(bytes: Uint8Array, faults: readonly DueFault[]): Uint8Array {
   return bytes.slice(0, faults.some(({ name }) => name === "cut-reply") ? bytes.length / 2 : bytes.length);
 }

@@ -16,7 +16,7 @@ export interface Mail {
 interface Session {
   readonly id: string;
   readonly userId: string;
-  /** The refresh token that replaces this session's one. Until the client uses it, both work. */
+  /** The refresh token that replaces the current one. Until the client uses it, both work. */
   next?: string;
 }
 

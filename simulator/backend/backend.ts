@@ -42,7 +42,7 @@ export class Backend {
       .map((row) => [userId, row.peripheral_type, row.model_key, row.client_profile_id, "avatar"].join("/")),
   ]);
   readonly #delays: { of: (request: Request) => boolean; delay: Delay }[] = [];
-  /** Lets the backend answer one request after the other. */
+  /** Resolves when the latest request is answered, because the backend answers them one after the other. */
   #turn: Promise<unknown> = Promise.resolve();
   /** Method, path and query of each request so far. */
   readonly requests: string[] = [];

@@ -18,7 +18,7 @@ passTimeAtOnce();
 
 const CONVERSATIONS: [string, string, PlugOptions, string][] = [
   [
-    "information: latch, six-key limit offered and on, rules in their order",
+    "the state of Game Lock and of the six-key limit",
     LARGE,
     {},
     `> 01
@@ -29,7 +29,7 @@ const CONVERSATIONS: [string, string, PlugOptions, string][] = [
      < 01 00 0000 12  00 0000000000000000000000 80 07 1f 04 00 01`,
   ],
   [
-    "which firmware runs, also the other board's",
+    "the product information of another board's firmware",
     PLASTIC,
     { firmware: ALUMINIUM_FIRMWARE },
     `> 0d
@@ -54,7 +54,7 @@ const CONVERSATIONS: [string, string, PlugOptions, string][] = [
      < 24 80 0001 28 ${"00".repeat(36)} 01 02 31 32 | 02 09`,
   ],
   [
-    "a write on two pages holds as a whole, a refused one not at all",
+    "a write on two pages is stored completely or not at all",
     PLASTIC,
     {},
     `> 11 00 0000 07  05 0c 0154 0000 00 | 02 01
@@ -69,7 +69,7 @@ test.each(CONVERSATIONS)("%s", async (_name, modelKey, options, script) => {
   await desk.talk(script);
 });
 
-test("keys are kept by their codes, whatever slots the firmware gives them, and mouse actions in order", async () => {
+test("key settings are stored by key code, and a mouse action's bytes in their usual order", async () => {
   const desk = await Desk.with(ALUMINIUM);
   await desk.ask(`18 00 0007 38 ${noKeys(2)} 12050200 ${noKeys(11)}`);
   expect(memoryOf(desk).keys.ShiftRight?.base).toEqual([18, 2, 5, 0]);
@@ -77,7 +77,7 @@ test("keys are kept by their codes, whatever slots the firmware gives them, and 
   expect(memoryOf(desk).keys.Minus?.fn).toEqual([0, 0x44, 0, 0]);
 });
 
-test("old firmware has no RS keys, and keeps an action that is written on the key as zeros", async () => {
+test("old firmware has no RS keys, and stores the action that is printed on a key as zeros", async () => {
   const desk = await Desk.with(LARGE, { firmware: "3.21.08" });
   await desk.talk("> 01 < 01 00 0000 12  00 0000000000000000000000 80 06 1f");
   await desk.ask(`18 00 0000 38 00290000 00000000 003b0000 ${noKeys(11)}`);
@@ -87,7 +87,7 @@ test("old firmware has no RS keys, and keeps an action that is written on the ke
   });
 });
 
-test("a key goes down and comes up in its time, told a thousand times a second", async () => {
+test("a key moves gradually, and its depth is reported a thousand times a second", async () => {
   vi.useRealTimers();
   const desk = await Desk.with(ALUMINIUM, {}, { clock: steadyClock() });
   await desk.ask("21 01 0000 01 01 | 01 05");
@@ -118,7 +118,7 @@ test("a key goes down and comes up in its time, told a thousand times a second",
   expect(desk.heard()).toEqual([]);
 });
 
-test("it shows what was written last: colors that arrive during an effect leave it dark", async () => {
+test("key colors that are written during an effect turn the light off until an effect is written", async () => {
   const desk = await Desk.with(LARGE);
   const keyboard = desk.keyboard.firmware as HeKeyboard;
   const effect = (mode: string) => desk.ask(`06 00 0000 0c 00 ${mode} 04 04 00 00 ff0000 000000 | 01 01`);
@@ -135,7 +135,7 @@ test("it shows what was written last: colors that arrive during an effect leave 
   expect(memoryOf(desk).keys.Escape?.colors[1]).toEqual([10, 11, 12]);
 });
 
-test("Fn + Win switches Game Lock, as long as a key holds Fn", async () => {
+test("Fn + Win switches Game Lock if the keyboard still has an Fn key", async () => {
   const desk = await Desk.with(PLASTIC);
   const press = async () => {
     desk.keyboard.press("KeyFn+MetaLeft");
@@ -189,7 +189,7 @@ test.each(SPOILED)("fault: %s", async (fault, script, look, expected) => {
   expect(await look(desk)).toEqual(expected);
 });
 
-test("faults of the pages that answer a read", async () => {
+test("faults: missing-page, stale-page", async () => {
   const desk = await Desk.with(LARGE);
   const pages = await desk.ask("18 82");
   expect(pages).toHaveLength(10);
@@ -200,7 +200,7 @@ test("faults of the pages that answer a read", async () => {
   expect(await desk.ask("01")).toEqual(["0100000012", ...information]);
 });
 
-test("what a keyboard would punish is written down", async () => {
+test("mistakes that could cause problems with a real keyboard are recorded", async () => {
   const desk = await Desk.with(LARGE);
   await desk.ask("77");
   await desk.ask("04 00 0000 02 08 08 | 01 01");

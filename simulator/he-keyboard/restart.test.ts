@@ -13,7 +13,7 @@ const identity = async (desk: Desk) => {
   return Buffer.from(page.slice(10), "hex").toString().split(",").slice(4).join(" ");
 };
 
-test("a USB mode is another product, and the keyboard returns in it, also in the one it was in", async () => {
+test("each USB mode has its own product id, and the keyboard restarts even if its mode stays the same", async () => {
   const desk = await Desk.with(LARGE);
   const modes = [
     ["01", 0xc366],
@@ -37,7 +37,7 @@ test.each([
   ["ignore-write", true, 0xc365],
   ["wrong-mode", false, 0xc365],
   ["late-return", false, 0xc366],
-])("%s spoils a change of the USB mode", async (fault, stays, productId) => {
+])("fault during a change of the USB mode: %s", async (fault, stays, productId) => {
   const desk = await Desk.with(LARGE);
   desk.keyboard.fail(fault);
   expect(await desk.ask("02 00 0000 01 01 | 01 01")).toEqual(["02|0101"]);
@@ -50,7 +50,7 @@ test.each([
   expect((await desk.bench.hid.getDevices())[0]?.productId).toBe(productId);
 });
 
-test("the bootloader takes a program, packet by packet, and starts it as from the factory", async () => {
+test("the bootloader receives a program in packets and starts it with factory settings", async () => {
   const desk = await Desk.with(ALUMINIUM, { firmware: PLASTIC_FIRMWARE });
   await desk.ask("04 00 0000 01 08 | 01 01");
   expect(await desk.ask("0b")).toEqual(["0b03"]);
@@ -74,7 +74,7 @@ test("the bootloader takes a program, packet by packet, and starts it as from th
   expect(desk.keyboard.violations()).toEqual([]);
 });
 
-test("a cable that is pulled ends the bootloader, but not an update that has begun; a reload ends neither", async () => {
+test("unplugging ends the bootloader unless an update has begun, but a reload doesn't", async () => {
   const store = memoryStore();
   const desk = await Desk.with(LARGE, { firmware: "3.21.08 bootloader" }, { store });
   const productIds = [desk.device.productId];

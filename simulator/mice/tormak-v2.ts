@@ -69,7 +69,7 @@ export class TormakV2Firmware implements Firmware {
   readonly modelKey = TORMAK_V2_MODEL_KEY;
   readonly codes = ["dpi-up", "dpi-down", "profile"];
   readonly faults = ["save", "other-command", "short-answer"];
-  /** Content of a read while the mouse saves: only zeros, or also the command at the beginning. */
+  /** While the mouse saves, a read returns zeros. If true, the first byte is the command instead. */
   echoesWhileSaving = false;
   readonly #board: Board;
   readonly #firmware: string;

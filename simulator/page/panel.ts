@@ -21,7 +21,7 @@ function offers(models: Models): { name: string; modelKey: string; options: Plug
 const PANEL_DELAY_MS = 100;
 
 /**
- * Shows a bar above Studio, in place of a title bar, to plug devices in and out and press their keys. Returns
+ * Shows a bar above Studio, in place of a title bar, to plug in devices, unplug them and press their keys. Returns
  * a function that shows a message in it, until the user clicks it or the next one arrives.
  */
 export function showPanel(bench: Bench, models: Models): (message: string) => void {

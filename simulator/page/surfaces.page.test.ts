@@ -22,7 +22,7 @@ function click(owner: Document, selector: string): void {
   element.click();
 }
 
-test("the chooser lists what is plugged in meanwhile, and gives what was picked", async () => {
+test("the chooser also lists devices that are plugged in while it is open", async () => {
   const bench: Bench = new Bench({
     models: LAMPS,
     openChooser: (passes, closed) => openChooser(bench, passes, closed),
@@ -62,7 +62,7 @@ test.each<[string, (bench: Bench) => void]>([
   expect(document.querySelector(".simulated-chooser")).toBeNull();
 });
 
-test("the panel plugs in, presses and unplugs", async () => {
+test("the panel plugs in a device, presses its keys and unplugs it", async () => {
   const bench = new Bench({ models: LAMPS });
   showPanel(bench, LAMPS);
   const panel = surface("Simulated devices");

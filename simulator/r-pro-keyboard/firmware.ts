@@ -120,7 +120,7 @@ class RProFirmware implements Firmware {
    */
   #forward(data: Uint8Array): void {
     if (this.#busy) {
-      this.#board.violation("A frame that followed the one before too soon");
+      this.#board.violation("A frame too soon after the previous one");
       return;
     }
     this.#busy = true;

@@ -101,7 +101,7 @@ class RSeriesFirmware implements Firmware {
     return [{ id: "config", vendorId, productId, productName: modelKey, collections: [collection] }];
   }
 
-  /** Answers each command with one report, which doesn't say what it answers. */
+  /** Answers each command with one report, which doesn't name the command. */
   output(face: string, _reportId: number, data: Uint8Array): void {
     if (data.length !== 64 || data[0] !== 6) this.#board.violation(`A report that begins with ${data[0]}`);
     const reply = noise(64);

@@ -67,7 +67,7 @@ export function testBench(): void {
     expect(Math.min(...times)).toBeGreaterThan(0.95);
   });
 
-  test("a thousand samples a second stay a thousand", async () => {
+  test("a device can send a thousand samples a second", async () => {
     const clock = steadyClock();
     const samplingTime = async () => {
       const start = performance.now();
@@ -84,7 +84,7 @@ export function testBench(): void {
     expect(Math.min(...times)).toBeGreaterThan(299);
   });
 
-  test("what the page sends is copied, and answers are views into larger buffers", async () => {
+  test("the page's data is copied, and answers are views into larger buffers", async () => {
     const bench = lampBench();
     const lamp = await bench.plug("LAMP", { granted: true });
     const device = await openLamp(bench);
@@ -104,7 +104,7 @@ export function testBench(): void {
     expect(lamp.exchanges).toBe(2);
   });
 
-  test("a page uses what was chosen, by identity, until it forgets it", async () => {
+  test("a page may use a chosen device until it forgets it, also after the device was plugged in again", async () => {
     const bench = lampBench();
     const log = connections(bench);
     const lamp = await bench.plug("LAMP");
@@ -155,7 +155,7 @@ export function testBench(): void {
     await vi.waitFor(() => expect(log.slice(2)).toEqual(["disconnect 2", "connect 1", "connect 1"]));
   });
 
-  test("the chooser: closed, without a gesture, with broken filters", async () => {
+  test("the chooser is closed, opened without a gesture, or gets invalid filters", async () => {
     const gesture = { active: true };
     const bench = lampBench({ hasGesture: () => gesture.active });
     await bench.plug("LAMP");
@@ -170,7 +170,7 @@ export function testBench(): void {
     await expect(bench.hid.requestDevice(anyLamp)).rejects.toMatchObject({ name: "SecurityError" });
   });
 
-  test("a device refuses what it would refuse on a desk", async () => {
+  test("a device refuses the same calls as a real one", async () => {
     const bench = lampBench();
     const lamp = await bench.plug("LAMP", { granted: true });
     const [dial, device] = await bench.hid.getDevices();
@@ -260,7 +260,7 @@ export function testBench(): void {
       expect(await act(device, lamp)).toEqual(outcome);
     });
 
-    test("refuse-open, and a fault that no one knows", async () => {
+    test("refuse-open, and an unknown fault", async () => {
       const bench = lampBench();
       const lamp = await bench.plug("LAMP", { granted: true });
       lamp.fail("refuse-open");
@@ -270,7 +270,7 @@ export function testBench(): void {
     });
   });
 
-  test("what is on board and on the bus outlives the page, until a reset", async () => {
+  test("devices stay plugged in and keep their settings after a reload, until they are reset", async () => {
     const store = memoryStore();
     const bench = lampBench({ store });
     expect(bench.restore()).toBe(false);
@@ -295,7 +295,7 @@ export function testBench(): void {
     expect(await fresh.hid.getDevices()).toEqual([]);
   });
 
-  test("replaced timers drive the devices too", async () => {
+  test("tests that replace the timers also control the devices", async () => {
     vi.useFakeTimers();
     onTestFinished(() => void vi.useRealTimers());
     vi.setTimerTickMode("nextTimerAsync");

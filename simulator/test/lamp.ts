@@ -6,7 +6,7 @@ export const LAMP = { vendorId: 0x1209, productId: 0x0001, serviceId: 0x0002 };
 /** Requests use output report 1. Input report 1 answers with the same command. */
 export const DIM = 1;
 export const READ = 2;
-/** Disconnects after the answer and returns as another product, and the second time as itself again. */
+/** Restarts the lamp as another product, or as a lamp if it already is the other product. */
 export const SERVICE = 3;
 /** Dims 5 ms later, and answers only then. */
 export const DIM_SLOWLY = 4;

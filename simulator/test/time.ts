@@ -1,6 +1,6 @@
 import { afterEach, beforeEach, vi } from "vitest";
 
-/** Lets time pass as soon as everything waits for it, for a whole test file. */
+/** Skips the waiting time of timers in all tests of a file. */
 export function passTimeAtOnce(): void {
   beforeEach(() => {
     vi.useFakeTimers();

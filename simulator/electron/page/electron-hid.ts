@@ -52,7 +52,7 @@ export function electronHid(shell: Shell): { bench: Bench; hid: EventTarget } {
   bench.restore();
   // Devices that were plugged in before the page started aren't announced.
   const seen = new WeakSet(bench.plugged().flatMap(({ devices }) => devices));
-  const tell = (type: "connect" | "disconnect", device: SimulatedDevice) => {
+  const announce = (type: "connect" | "disconnect", device: SimulatedDevice) => {
     const event = new ConnectionEvent(type, device);
     hid[`on${type}`]?.(event);
     hid.dispatchEvent(event);
@@ -61,11 +61,11 @@ export function electronHid(shell: Shell): { bench: Bench; hid: EventTarget } {
     const { device } = event as unknown as ConnectionEvent;
     if (seen.has(device) || !(await allowed(device))) return;
     seen.add(device);
-    tell("connect", device);
+    announce("connect", device);
   });
   bench.hid.addEventListener("disconnect", (event) => {
     const { device } = event as unknown as ConnectionEvent;
-    if (seen.has(device)) tell("disconnect", device);
+    if (seen.has(device)) announce("disconnect", device);
   });
   return { bench, hid };
 }
