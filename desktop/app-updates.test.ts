@@ -84,7 +84,7 @@ it("shows why a check failed only if the user asked for it, and tries again next
   await expect(app.checkForUpdates()).resolves.toEqual({ type: "checking" });
 });
 
-it("the source tree only updates if that is being tested", async () => {
+it("in development, updates are disabled unless they are being tested", async () => {
   await expect(updates({}).checkForUpdates(true)).resolves.toMatchObject({ type: "disabled" });
   expect(boxes).toMatchObject([{ title: "Updates disabled in development" }]);
   expect(loadClient).not.toHaveBeenCalled();
@@ -111,8 +111,8 @@ describe.runIf(PROGRAMS_START)("the Microsoft Store", () => {
   it.each<[string, PlayScript, string, boolean]>([
     ["has a newer version", () => ({ available: true, version: "2.0.0.0" }), "store-available", true],
     ["has none", () => ({ available: false }), "idle", false],
-    ["can't be asked", () => "no JSON", "disabled", false],
-  ])("an app from the Store, which %s", async (_name, play, type, opens) => {
+    ["gives no valid answer", () => "no JSON", "disabled", false],
+  ])("%s", async (_name, play, type, opens) => {
     windows.play = play;
     const store = updates({ platform: "win32", packaged: true, storeBuild: true, env: windows.env });
     await expect(store.checkForUpdates(true)).resolves.toMatchObject({ type, source: "microsoft-store" });

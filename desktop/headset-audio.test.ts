@@ -101,7 +101,7 @@ it.each([
   expect(windows.runs).toHaveLength(0);
 });
 
-describe("if the process fails, each request gets its own", () => {
+describe("if the process fails, a separate one is started for each request", () => {
   const bad: [string, typeof serve][] = [
     [
       "it ends with a message",
@@ -128,7 +128,7 @@ describe("if the process fails, each request gets its own", () => {
     ]);
   });
 
-  it("an answer with an error counts as an answer", async () => {
+  it("a request that Windows refuses isn't sent again", async () => {
     serve = (run, { id }) => reply(run, { id, ok: false });
     await expect(audio.inspect("render")).rejects.toThrow("Windows audio control failed.");
     expect(oneShots()).toHaveLength(0);

@@ -42,7 +42,7 @@ describe("headset", () => {
   it.each<[string, PlayScript, string | RegExp]>([
     ["a short report", () => ({ report: [0xed, ...payload().slice(1)] }), "invalid 0xED report"],
     ["another report", () => ({ report: [0xec, ...payload()] }), "invalid 0xED report"],
-    ["no word", () => " \r\n", "OV Corda native HID control returned no result."],
+    ["an empty answer", () => " \r\n", "OV Corda native HID control returned no result."],
     ["a message", complain("\r\n Unplugged.\r\n at line 4"), "Unplugged."],
     ["only blank lines", complain(" \n"), "OV Corda native HID control failed."],
     ["an endless answer", (run) => run.print("x".repeat(300_000)), /^x{500}$/],

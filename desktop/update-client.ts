@@ -1,2 +1,2 @@
-/** In a separate file, so that the client isn't loaded at every start. */
+/** The update client. It is in a separate file, so that it isn't loaded at every start. */
 export { autoUpdater } from "electron-updater";

@@ -44,23 +44,27 @@ it("keeps sign-ins until the page listens, and passes them only to its first lis
 });
 
 it.each([
-  ["nobody was asked", null, { allowed: true, reason: "" }],
-  ["the page agrees", () => ({ allowed: true }), { allowed: true, reason: "" }],
-  ["a mere text is no consent", () => ({ allowed: "yes", reason: 7 }), { allowed: false, reason: "7" }],
-  ["no answer is none either", () => undefined, { allowed: false, reason: "" }],
+  ["yes if the page has no listener", null, { allowed: true, reason: "" }],
+  ["yes if the page agrees", () => ({ allowed: true }), { allowed: true, reason: "" }],
   [
-    "the page fails",
+    "no if the answer isn't a boolean",
+    () => ({ allowed: "yes", reason: 7 }),
+    { allowed: false, reason: "7" },
+  ],
+  ["no without an answer", () => undefined, { allowed: false, reason: "" }],
+  [
+    "no if the page fails",
     () => {
       throw new Error("busy");
     },
     { allowed: false, reason: "busy" },
   ],
   [
-    "the page fails without a message",
+    "no if the page fails without a message",
     () => Promise.reject(),
     { allowed: false, reason: "Orvanta Studio could not enter background mode safely." },
   ],
-])("asked whether the window may be hidden: %s", async (_name, handler, decision) => {
+])("may the window be hidden? %s", async (_name, handler, decision) => {
   if (handler) {
     const stopFirst = bridge.lifecycle.onPrepareBackground(async () => ({ allowed: false, reason: "old" }));
     bridge.lifecycle.onPrepareBackground(handler as never);

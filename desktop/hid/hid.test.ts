@@ -46,15 +46,15 @@ it("the Linux rule includes all our keyboards", () => {
 
 it.each([
   ["a shared receiver without its name", device(0x3554, 0xf517, "2.4G Receiver"), false],
-  ["a shared receiver with it", device(0x3554, 0xf517, "GARROW receiver"), true],
+  ["a shared receiver with its name", device(0x3554, 0xf517, "GARROW receiver"), true],
   ["a word that only contains it", device(0x1d57, 0xfa60, "Selkan"), false],
   ["the vendor's configuration page", device(0x2e3c, 1, "x", { collections: [{ usagePage: 0xff1b }] }), true],
   [
-    "another usage there, whatever its collections say",
+    "another usage on that page, whatever its collections say",
     device(0x2e3c, 1, "x", { usagePage: 0xff1b, usage: 1, collections: [{ usagePage: 0xff1b }] }),
     false,
   ],
-  ["the same, by name", device(0x2e3c, 1, "Orvanta", { usagePage: 0xff1b, usage: 1 }), true],
+  ["the same with the maker's name", device(0x2e3c, 1, "Orvanta", { usagePage: 0xff1b, usage: 1 }), true],
   ["another maker's name alone", device(0x1234, 1, "Orvanta"), false],
 ])("%s", (_name, found, supported) => {
   expect(isOvHidDevice(found)).toBe(supported);

@@ -33,7 +33,7 @@ const HE_PRODUCT_IDS = [
   ILLUMI_BOOTLOADER_PRODUCT_ID,
 ];
 
-/** Keyboards and the headset. Mice are separate, because some are only recognized by name too. */
+/** Keyboards and the headset. Mice are separate, because ids alone don't identify all of them. */
 export const SUPPORTED_OV_HID_IDENTITIES: ReadonlySet<string> = new Set(
   [
     ...HE_PRODUCT_IDS.map((productId) => ({ vendorId: ILLUMI_VENDOR_ID, productId })),
@@ -47,7 +47,7 @@ export const OV_CORDA_HID_IDENTITY = hidIdentity({
   productId: OV_CORDA_PRODUCT_ID,
 });
 
-/** Mice, some of which only their name distinguishes from other makers\' mice. */
+/** Mice. Some have the same ids as other makers' mice and are recognized by their name. */
 const MOUSE_IDENTITIES = MICE.flatMap(({ identities }) => identities);
 
 type Ids = Pick<OfferedDevice, "vendorId" | "productId">;

@@ -38,7 +38,7 @@ $RunSetup = {
         $setup = & $FindSetup $package $folder.FullName
         $installer = Start-Process -FilePath $setup -Wait -PassThru
         $code = $installer.ExitCode
-        if ($null -eq $code) { throw 'Nobody knows how it ended.' } # a missing exit code would count as 0
+        if ($null -eq $code) { throw 'The installer returned no exit code.' } # a missing exit code would count as 0
         exit $code
     } catch {
         exit 100
