@@ -136,7 +136,7 @@ it("a file with all settings can be loaded several times", async () => {
   const page = await studio.open({ size: { width: 1100, height: 700 } });
   await plugBoard(page);
   const { panel, button, section, cap, drawer } = hands(page);
-  const told = (message: string) => page.locator("#activityLog", { hasText: message }).waitFor();
+  const logged = (message: string) => page.locator("#activityLog", { hasText: message }).waitFor();
   async function removePairs(): Promise<void> {
     await page.locator(".axis-shortcut", { hasText: "Clear" }).click();
     await page.locator(".axis-shortcut", { hasText: "Delete all rules?" }).click();
@@ -144,7 +144,7 @@ it("a file with all settings can be loaded several times", async () => {
   await cap("Q").waitFor();
   await section("SOCD");
   await page.locator(".axis-shortcut", { hasText: "WASD" }).click();
-  await told("SOCD synced");
+  await logged("SOCD synced");
 
   await section("Performance");
   await drawer("Hardware profile").locator("summary").click();
@@ -166,7 +166,7 @@ it("a file with all settings can be loaded several times", async () => {
     await section("Performance");
     await panel.getByLabel("Password").fill(password);
     await panel.getByLabel("Import .bin").setInputFiles(path);
-    await told(message);
+    await logged(message);
     await section("SOCD");
     await panel.getByText(pairs).waitFor();
   }

@@ -21,10 +21,10 @@ const PER_KEY = 253;
 
 function hands(page: Page) {
   const panel = page.locator(".panel.is-visible");
-  const told = (text: string) => page.locator("#activityLog", { hasText: text }).waitFor();
+  const logged = (text: string) => page.locator("#activityLog", { hasText: text }).waitFor();
   return {
     panel,
-    told,
+    logged,
     section: (name: string) => page.getByRole("button", { name, exact: true }).click(),
     cap: (name: string) => page.locator(`#mechanicalKeyboardCanvas .keycap[title^="${name}"]`).first(),
     choose: (field: string, option: string) => chooseOption(panel, field, option),
@@ -45,34 +45,34 @@ const settings = (memory: Memory | undefined) => ({
 
 it("keys, colors, macros and settings are on the keyboard at once, and in the profile that was active", async () => {
   const page = await studio.open();
-  const { panel, told, section, cap, choose, plug, unplug, held } = hands(page);
+  const { panel, logged, section, cap, choose, plug, unplug, held } = hands(page);
   await page.waitForFunction(() => simulator.devices().length > 0);
   await unplug();
   await plug();
-  await told("Device profile seeded");
+  await logged("Device profile seeded");
   const factory = settings(await held());
 
   await section("Key mapping");
   await cap("A").click();
   await panel.getByRole("button", { name: "Volume Up", exact: true }).click();
-  await told("Key mapping applied");
+  await logged("Key mapping applied");
 
   await section("Lighting");
   await panel.getByRole("button", { name: "Per-key", exact: true }).click();
-  await told("Lighting applied");
+  await logged("Lighting applied");
   await cap("A").click();
   await cap("Q").click();
   await page.locator('#mechanicalLightingPalette [data-swatch="#ff2f55"]').click();
-  await told("Per-key");
+  await logged("Per-key");
 
   await section("Macros");
   await choose("Add key", "B");
   await panel.getByRole("button", { name: "Add to sequence" }).click();
-  await told("Macro saved");
+  await logged("Macro saved");
 
   await section("Settings");
   await panel.getByRole("switch", { name: /^Mac mode/ }).click();
-  await told("Keyboard setting applied");
+  await logged("Keyboard setting applied");
 
   const own = settings(await held());
   expect(own).toMatchObject({ q: [255, 47, 85], effect: PER_KEY, macMode: 1 });

@@ -23,12 +23,15 @@ beforeAll(async () => {
 });
 
 it.each([
-  ["served", () => studio.open()],
+  ["on the local server", () => studio.open()],
   ["in the desktop app", async () => (await desktop.start()).page],
-])("a page %s unpacks its models under its own policy", async (_where, open: () => Promise<Page>) => {
-  const page = await open();
-  const size = await page.evaluate(
-    `${loader}; loader.measurePart("./assets/models/mice/garrow-pro-black.glb", "WHEEL-RUBBER")`,
-  );
-  expect(size).toEqual([7, 23, 23]);
-});
+])(
+  "the security policy of a page %s lets it unpack its models",
+  async (_where, open: () => Promise<Page>) => {
+    const page = await open();
+    const size = await page.evaluate(
+      `${loader}; loader.measurePart("./assets/models/mice/garrow-pro-black.glb", "WHEEL-RUBBER")`,
+    );
+    expect(size).toEqual([7, 23, 23]);
+  },
+);

@@ -41,7 +41,7 @@ it("asks which keyboard to use, and remembers the answer", async () => {
   const box = await desk.box("Select keyboard");
   expect(box.buttons).toEqual(["OV75HE (0x2e3c:0xc365)", "OV75HE (0x2e3c:0xc365)", "Cancel"]);
   box.press("Cancel");
-  // Looking at another model costs nobody the own keyboard: its page comes back.
+  // No other keyboard was chosen, so the page of the connected one opens again.
   await page.locator("#activityLog", { hasText: "No config device selected" }).waitFor({ state: "attached" });
   await opens(page, "RI75 RO");
   await page.locator("#deviceHubButton").click();

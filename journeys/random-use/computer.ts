@@ -71,7 +71,7 @@ export class Computer {
   readonly #accounts: SharedAccounts | undefined;
   /** Null while the studio is closed. */
   #page: Page | null = null;
-  /** The time that the page has reached at least, in milliseconds since the epoch. */
+  /** The latest known time of the page, in milliseconds since the epoch. */
   #reached = 0;
 
   private constructor(context: BrowserContext, url: string, accounts?: SharedAccounts) {
@@ -120,7 +120,7 @@ export class Computer {
     await this.#loaded();
   }
 
-  /** Makes it a new computer. That is much quicker than another browser context, which would load every file again. */
+  /** Turns this into a new computer. A new browser context would be much slower, because it loads every file again. */
   async reset(): Promise<void> {
     this.#reached = 0;
     this.#page ??= await this.#context.newPage();

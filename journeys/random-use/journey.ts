@@ -12,7 +12,7 @@ const REST_MS = 20_000;
 /** A change that is older than this has reached its device and its profile. */
 const SETTLED_MS = 6000;
 
-/** Use of the studio that is under way. */
+/** One run of random use. */
 export interface Run {
   readonly family: FamilyName;
   readonly catalog: Catalog;
@@ -36,15 +36,15 @@ export function step<Use extends Run>(
   pause: number,
   act: (run: Use) => Promise<void>,
 ): Step<Use> {
-  const told = `${text}, wait ${pause / 1000} s`;
+  const description = `${text}, wait ${pause / 1000} s`;
   return {
     check: () => true,
-    toString: () => told,
+    toString: () => description,
     async run(_model, run) {
       const { story, wishes } = run;
       try {
         await act(run);
-        story.push(told);
+        story.push(description);
       } catch (error) {
         if (!isImpossible(error)) throw error;
         story.push(`(${text}: ${(error as Error).message.split("\n")[0]?.replace(/^.*Impossible: /, "")})`);
@@ -137,10 +137,10 @@ async function compare({ computer, family, catalog, story }: Run, wishes: Wishes
     return { found, faults: [...found.differences, ...wishes.compare(found), ...computer.errors] };
   };
   let { found, faults } = await look();
-  // Some things are read again later.
+  // The page reads some settings again a moment later.
   if (faults.length > 0) ({ found, faults } = await look());
   if (faults.length > 0) {
-    throw new Breach([...faults, "", ...story, "", ...found.told.slice(-12)].join("\n"));
+    throw new Breach([...faults, "", ...story, "", ...found.logged.slice(-12)].join("\n"));
   }
   const ofDevice = Object.entries(catalog.settings[found.model] ?? {}).filter(([, { ofDevice }]) => ofDevice);
   wishes.adopt(found, new Set(ofDevice.map(([name]) => name)));
@@ -199,8 +199,8 @@ export interface Search {
   steps?: number;
   /** Time for leaving out steps that don't matter. */
   shortenMs?: number;
-  /** Gets the steps of a good run. */
-  tell?: (story: readonly string[]) => void;
+  /** Called with the steps of each run without faults. */
+  onGoodRun?: (story: readonly string[]) => void;
 }
 
 /**
@@ -210,7 +210,7 @@ export interface Search {
 export async function search<Use extends Run>(
   steps: fc.WeightedArbitrary<Step<Use>>[],
   begin: () => Promise<Use>,
-  { seed, steps: maxCommands = 40, shortenMs = 0, tell = () => {} }: Search,
+  { seed, steps: maxCommands = 40, shortenMs = 0, onGoodRun = () => {} }: Search,
 ): Promise<string> {
   let fault = "";
   let shortenUntil = Number.POSITIVE_INFINITY;
@@ -222,7 +222,7 @@ export async function search<Use extends Run>(
       await run.compare();
       await fc.asyncModelRun(() => ({ model: {}, real: run }), steps);
       await run.compare();
-      tell(run.story);
+      onGoodRun(run.story);
     } catch (error) {
       if (!fault) shortenUntil = Date.now() + shortenMs;
       fault =

@@ -35,7 +35,7 @@ async function work(): Promise<void> {
     const fault = await play(subject, {
       seed,
       shortenMs: Number(values.shorten) * 1000,
-      tell: (story) => values.steps && console.log(`\n${subject}, seed ${seed}:\n${story.join("\n")}`),
+      onGoodRun: (story) => values.steps && console.log(`\n${subject}, seed ${seed}:\n${story.join("\n")}`),
     });
     const count = tally.get(subject) ?? { runs: 0, faults: 0 };
     count.runs += 1;

@@ -25,14 +25,14 @@ export class SharedAccounts {
   #time = 0;
   #backend = new Backend();
 
-  /** Makes it a new server without any account. */
+  /** Replaces the server with a new one without accounts. */
   reset(): void {
     this.#time = 0;
     this.#backend = new Backend({ now: () => this.#time });
     this.recover();
   }
 
-  /** Lets something happen to the next request that changes a profile. */
+  /** Makes the next request that changes a profile fail in this way. */
   expect(computer: Computer, mishap: Mishap): void {
     this.#mishaps.set(computer, [...(this.#mishaps.get(computer) ?? []), mishap]);
   }

@@ -8,10 +8,10 @@ import { SharedWishes, type View } from "./shared-wishes";
 export const PLACES = ["home", "office", "laptop"] as const;
 /** Time after which a computer has sent its changes and got those of the others. */
 const REST_MS = 6000;
-/** How often everybody looks at their computers until nothing changes any more. */
+/** Number of comparisons after which a difference counts as a fault. */
 const LOOKS = 8;
 
-/** Use of several computers with the same accounts. The user goes from one to the other. */
+/** One run of random use on several computers with the same accounts. The user goes from one to the other. */
 export class SharedUse implements Run {
   readonly story: string[] = [];
   /** Text of an exported profile, which the user carries along. */
@@ -62,7 +62,7 @@ export class SharedUse implements Run {
     await this.#look();
   }
 
-  /** Lets everybody come back online and look at their computers until nothing changes any more. */
+  /** Brings all computers online and compares them until nothing differs. Throws a `Breach` if a difference remains. */
   async compare(): Promise<void> {
     this.accounts.recover();
     for (const computer of this.#computers) {
@@ -75,8 +75,8 @@ export class SharedUse implements Run {
       if (faults.length === 0) return this.wishes.adopt();
     }
     const logs = this.#computers.map(async (computer) => {
-      const told = await computer.do(() => user.told(-8));
-      return `${this.#nameOf(computer)}'s log: ${told.join(" | ")}`;
+      const logged = await computer.do(() => user.logged(-8));
+      return `${this.#nameOf(computer)}'s log: ${logged.join(" | ")}`;
     });
     const text = [...faults, "", ...this.story, "", ...(await Promise.all(logs))].join("\n");
     if (process.env.DUMP) console.log(JSON.stringify(this.wishes.dump(), null, 1));
@@ -109,7 +109,7 @@ export class SharedUse implements Run {
     return faults;
   }
 
-  /** Returns what the profiles are like on all computers and in all accounts. */
+  /** Returns the profiles of all open computers and of all accounts. */
   async #look(): Promise<{ views: View[]; rows: ProfileCopy[] }> {
     const open = this.#computers.filter(({ isOpen }) => isOpen);
     const views = await Promise.all(
@@ -125,7 +125,7 @@ export class SharedUse implements Run {
     return { views, rows };
   }
 
-  /** The settings are read in a page, because only pages have the families' tables. */
+  /** Returns the profiles in the accounts. A page reads the settings, because only pages have the tables for them. */
   async #profilesInAccounts(reader: Computer | undefined): Promise<ProfileCopy[]> {
     const rows = this.accounts.profiles();
     const keyOf = ({ user_id, client_profile_id, revision }: ProfileRow) =>

@@ -5,7 +5,7 @@ import type { ProfileCopy } from "./page/profile-copies";
  * other, either may win, and the other's settings are kept in a copy.
  */
 
-/** What a computer had when somebody looked at it. */
+/** The user and the profiles of a computer at a certain moment. */
 export interface View {
   readonly computer: string;
   /** Id of the signed-in user, or "". */
@@ -43,12 +43,12 @@ const isDefault = ({ id }: Pick<ProfileCopy, "id">) => id.startsWith("default:")
 const defaultsIn = ({ profiles }: View) =>
   profiles.filter((profile) => isDefault(profile) && !profile.isPlaceholder);
 const ownerIn = ({ user, computer }: View) => user || computer;
-/** Each user has a Default profile, and so has each computer without one. */
+/** Returns a profile's key. Each user has a Default profile, and so does each computer without a signed-in user. */
 const keyOf = (owner: string, id: string) => (isDefault({ id }) ? `${id} of ${owner}` : id);
 const valueIn = ({ name, settings }: ProfileCopy, setting: string) =>
   setting === "name" ? name : settings[setting];
 
-/** A namesake of another profile gets a number. */
+/** Returns whether a value is wanted. Names may end with a number, because no two profiles have the same name. */
 function isValue(setting: string, value: unknown, wanted: readonly unknown[]): boolean {
   if (setting === "name") return wanted.some((name) => String(value).startsWith(String(name)));
   return value === null || wanted.some((each) => each === null || each === undefined || each === value);
@@ -116,14 +116,14 @@ export class SharedWishes {
 
   forget(id: string): void {
     this.#deleted.add(id);
-    // It may have been the copy of what two computers changed apart.
+    // The deleted profile may have been a copy with one computer's changes.
     const profile = this.#views.get(this.here())?.profiles.find((profile) => profile.id === id);
     for (const { isApart, model, wishes } of this.#wanted.values())
       for (const [setting, all] of isApart && model === profile?.model ? wishes : [])
         for (const wish of all) wish.isReplaced ||= wish.values.includes(profile?.settings[setting]);
   }
 
-  /** Something has interrupted the page, so that the latest changes may not have been made. */
+  /** Accepts the former values too, because the page was interrupted and may not have made the latest changes. */
   interrupted(at = this.here()): void {
     for (const wish of this.#recent(at)) Object.assign(wish, { values: [...wish.former, ...wish.values] });
     this.settled(at);
@@ -228,7 +228,7 @@ export class SharedWishes {
     const isApart = [...this.#wanted.values()].some(
       (wanted) => wanted.model === model && wanted.owner === owner && wanted.isApart,
     );
-    return this.#known.has(id) || isDefault({ id }) || isApart ? [] : [`Nobody needs ${name} (${id})`];
+    return this.#known.has(id) || isDefault({ id }) || isApart ? [] : [`No user has created ${name} (${id})`];
   }
 
   #compareOne(wanted: Wanted, found: ProfileCopy, everything: readonly ProfileCopy[]): string[] {
@@ -264,7 +264,7 @@ export class SharedWishes {
     return faults;
   }
 
-  /** Starts again from what is there. */
+  /** Makes the current settings the wanted ones. */
   adopt(): void {
     const former = [...this.#wanted.values()];
     const everything = this.#everything();

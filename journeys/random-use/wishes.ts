@@ -5,11 +5,11 @@ import type { Comparison } from "./page";
 interface Wish {
   /** The values that are right. More than one if a change may have been interrupted. */
   values: unknown[];
-  /** The values before, if the page says that a change has failed. */
+  /** The previous values. They are right too if the page reports that a change has failed. */
   former: unknown[];
 }
 
-/** Words with which the page says that something wasn't done. */
+/** Words in the activity log for changes that weren't made. */
 const REFUSALS =
   /fail|incomplete|not (taken|saved|kept|changed|verified|activated)|lost|skipped|staged|canceled|paused|unavailable|couldn't|didn't/i;
 
@@ -28,7 +28,7 @@ export class Wishes {
     this.#recent.push(wish);
   }
 
-  /** A setting may have any value until the next comparison. */
+  /** Accepts any value of the setting until the next comparison. */
   forget(owner: string, setting?: string): void {
     if (setting === undefined) this.#wishes.delete(owner);
     else this.#wishes.get(owner)?.delete(setting);
@@ -39,19 +39,19 @@ export class Wishes {
     this.#wishes.set(to, new Map(settings.map(([name, wish]) => [name, structuredClone(wish)])));
   }
 
-  /** Something has interrupted the page, so that the latest changes may not have been made. */
+  /** Accepts the former values too, because the page was interrupted and may not have made the latest changes. */
   interrupted(): void {
     for (const wish of this.#recent.splice(0)) wish.values = [...new Set([...wish.former, ...wish.values])];
   }
 
-  /** The page has had enough time for all changes. */
+  /** Call this once the page has had enough time for all changes. */
   settled(): void {
     this.#recent = [];
   }
 
   /** Returns what isn't as the user wants it. */
-  compare({ stored, held, device, told }: Comparison): string[] {
-    const wasRefused = told.some((text) => REFUSALS.test(text));
+  compare({ stored, held, device, logged }: Comparison): string[] {
+    const wasRefused = logged.some((text) => REFUSALS.test(text));
     const faults: string[] = [];
     for (const [owner, settings] of this.#wishes) {
       const found = owner === device ? held : stored[owner];
@@ -67,7 +67,7 @@ export class Wishes {
     return faults;
   }
 
-  /** Starts again from what is there. */
+  /** Makes the current settings the wanted ones. */
   adopt({ stored, held, device }: Comparison, ofDevice: ReadonlySet<string>): void {
     const known = (settings: Record<string, unknown>, isWanted: (name: string) => boolean) =>
       new Map(

@@ -29,7 +29,7 @@ export interface Family {
   readonly faults: readonly string[];
   /** Buttons on the device itself. They change no setting of the table. */
   readonly presses?: readonly string[];
-  /** Returns the model whose page is open with its device connected, or "". Keyboards need none. */
+  /** Returns the model whose page is open with its device connected, or "". Not needed for keyboards. */
   shownModel?(hands: Hands): string;
   /** Shows each section's settings completely before they are read, for example by ending a selection. */
   tidy?(hands: Hands, section: string): void | Promise<void>;

@@ -51,7 +51,7 @@ export function reachAccounts(address: string, clock: PageClock): void {
     return new Response(isEmpty ? null : fromBase64(answer.body), { status, headers: answer.headers });
   }
 
-  /** Puts the shared server in front of what the page has got so far. */
+  /** Returns a `fetch` that sends account requests to the shared server, and all others to `next`. */
   const before =
     (next: typeof fetch): typeof fetch =>
     (input, init) => {
@@ -61,7 +61,7 @@ export function reachAccounts(address: string, clock: PageClock): void {
   Object.defineProperty(globalThis, "fetch", {
     configurable: true,
     get: () => before(latest),
-    // The simulated devices bring an accounts' server of their own.
+    // The simulated devices replace `fetch` too, to offer their own accounts' server.
     set(next: typeof fetch) {
       latest = next;
     },

@@ -16,7 +16,7 @@ export interface PageClock {
   now(): number;
   /** Lets time pass on the page. */
   pass(milliseconds: number): Promise<void>;
-  /** Moves the time on while nothing runs, as if the computer slept. */
+  /** Advances the time while nothing runs, as if the computer was asleep. */
   sleep(milliseconds: number): void;
   /** Resolves when the page does nothing more unless time passes. */
   settle(): Promise<void>;
@@ -54,7 +54,7 @@ export function replaceClock(start: number): PageClock {
     if (index >= 0) timers.splice(index, 1);
   }
 
-  // ---- Everything by which a page learns or awaits the time
+  // ---- Functions that return the time or wait for it
 
   type Callback = (...values: unknown[]) => void;
   const untilFrame = () => FRAME_MS - (now % FRAME_MS);
@@ -85,7 +85,7 @@ export function replaceClock(start: number): PageClock {
     return controller.signal;
   };
 
-  // ---- Everything that takes real time
+  // ---- Functions that take real time
 
   function begin(): () => void {
     working += 1;

@@ -26,9 +26,9 @@ export interface Outcome {
 }
 
 export interface Choice {
-  /** Which of several. */
+  /** Number of the item that the user picks, if there are several. */
   which: number;
-  /** Milliseconds in between. */
+  /** Milliseconds until the user continues. */
   after: number;
 }
 

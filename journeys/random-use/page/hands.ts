@@ -77,7 +77,7 @@ export function createHands(clock: PageClock): Hands {
 
     async until(isSo, within = 3000) {
       for (let waited = 0; !isSo(); waited += STEP_MS) {
-        if (waited >= within) throw new Impossible(`it never was so: ${isSo}`);
+        if (waited >= within) throw new Impossible(`this never became true: ${isSo}`);
         await clock.pass(STEP_MS);
       }
     },

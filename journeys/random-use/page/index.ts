@@ -27,7 +27,7 @@ const STORE = "ov-he-studio-profiles-v1";
 const SESSION = "sb-backend-auth-token";
 const CLOCK = "random-use:time";
 
-/** Where a page is, as its user sees it. */
+/** The state of the page, as its user sees it. */
 export interface Sight {
   /** The model whose page is open with its device connected, or "". */
   model: string;
@@ -40,10 +40,10 @@ export interface Sight {
   /** The signed-in user, with "" if there is none. */
   user: { id: string; email: string };
   /** Number of entries in the activity log. */
-  told: number;
+  logged: number;
 }
 
-/** What there is to do with a family's devices. */
+/** Everything that a user can do with a family's devices. */
 export interface Catalog {
   settings: Record<
     string,
@@ -63,20 +63,20 @@ export interface Comparison {
   /** The settings of each profile of the family, by profile and setting. */
   stored: Record<string, Record<string, unknown>>;
   held: Record<string, unknown>;
-  told: string[];
+  logged: string[];
 }
 
 function createUser(clock: PageClock) {
   const hands = createHands(clock);
   const { tap, seen, until } = hands;
-  const told: string[] = [];
+  const logged: string[] = [];
 
   document.addEventListener("DOMContentLoaded", () => {
     const log = document.querySelector("#activityLog");
     if (!log) return;
     const note = (changes: MutationRecord[]) => {
       for (const { addedNodes } of changes)
-        told.push(...[...addedNodes].map(({ textContent }) => textContent ?? ""));
+        logged.push(...[...addedNodes].map(({ textContent }) => textContent ?? ""));
     };
     new MutationObserver(note).observe(log, { childList: true });
   });
@@ -117,7 +117,7 @@ function createUser(clock: PageClock) {
       plugged: simulator.devices().map(({ modelKey }) => modelKey),
       isBusy: document.querySelector<HTMLButtonElement>("#profileSelectButton")?.disabled ?? true,
       user: JSON.parse(localStorage.getItem(SESSION) ?? "{}").user ?? { id: "", email: "" },
-      told: told.length,
+      logged: logged.length,
     };
   }
 
@@ -193,7 +193,7 @@ function createUser(clock: PageClock) {
     families: Object.keys(FAMILIES),
     look,
     comeBack,
-    told: (from: number) => told.slice(from),
+    logged: (from: number) => logged.slice(from),
 
     /** Returns the profiles in the page's storage, or else those in the account server's rows. */
     profileCopies(rows?: readonly ProfileRow[]): ProfileCopy[] {
@@ -210,10 +210,10 @@ function createUser(clock: PageClock) {
 
     /** Imports a profile's file. Returns the settings that the active profile has then. */
     async importProfile(family: FamilyName, text: string): Promise<Outcome> {
-      const { profile, told: before } = look();
+      const { profile, logged: before } = look();
       await openSection("Performance");
       await importProfile(deskOf(family), text);
-      const isDone = told.slice(before).some((entry) => entry.includes("Profile imported"));
+      const isDone = logged.slice(before).some((entry) => entry.includes("Profile imported"));
       if (!profile || !isDone) throw new Impossible("the file wasn't imported");
       const owner = familyOf(JSON.parse(text).layout);
       const record = { ...profile, data: JSON.parse(text) };
@@ -248,7 +248,7 @@ function createUser(clock: PageClock) {
       await clock.pass(100);
     },
 
-    /** Begins with one device of the family. */
+    /** Starts a run with one device of the family. */
     async begin(family: FamilyName): Promise<void> {
       await clock.pass(1000);
       for (const device of simulator.devices()) device.unplug();
@@ -325,7 +325,7 @@ function createUser(clock: PageClock) {
           }
         }
       }
-      return { model, device: device.id, profile: profile.id, differences, stored, held, told };
+      return { model, device: device.id, profile: profile.id, differences, stored, held, logged };
     },
   };
 }
