@@ -114,7 +114,7 @@ describe("counting tests", () => {
     ["two failed", 1, report(3, 2), { passed: 3, failed: 2 }],
     ["a file didn't load", 1, report(5, 0), { passed: 5, failed: 1 }],
     [
-      "the runner died",
+      "the test runner crashed",
       1,
       () => {
         throw new Error("no report");

@@ -11,7 +11,7 @@ export function portFrom(args) {
   if (!text) return DEFAULT_PORT;
   const port = Number(/^(?:--port[= ])?(\d+)$/.exec(text)?.[1]);
   if (port >= 1 && port < 65535) return port;
-  throw new Stop(`"${text}" isn't understood. To choose a port, use: npm start -- --port 4300`);
+  throw new Stop(`"${text}" isn't a valid port. To choose one, use: npm start -- --port 4300`);
 }
 
 /** Returns the error for a port that another program uses. The studio uses `first` and the next port. */

@@ -6,8 +6,8 @@ const FOLDER = join(import.meta.dirname, "../.cache");
 export const TURN = join(FOLDER, "turn");
 
 /**
- * Time without a sign of the command whose turn it is, after which it counts as ended. It updates the file every
- * second.
+ * Time in milliseconds. If the command whose turn it is hasn't updated its file for this long, it counts as ended.
+ * Normally it does so every second.
  */
 const SILENCE = 10_000;
 

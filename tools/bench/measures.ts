@@ -7,7 +7,7 @@ import { longestLiveFrame, sliderStep } from "./live-keyboard";
 import { MOUSE_READS } from "./mouse-reads";
 import { boardRedraw } from "./redraw";
 
-/** Gives measures pages of the built studio, each in a browser that has never opened it. */
+/** Opens the built studio for a measurement, each time in a browser that has never opened it. */
 export interface Bench {
   /** Opens a page. With `simulated`, it has simulated devices. */
   open<T>(use: (page: Page) => Promise<T>, options?: { path?: string; simulated?: boolean }): Promise<T>;

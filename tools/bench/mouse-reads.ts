@@ -76,6 +76,7 @@ async function readInFull({ modelKey, options, create, pauses }: MouseRead): Pro
   }
   await session.disconnect();
   mouse.unplug();
-  if (mouse.violations().length > 0) throw new Error(`The mouse complains: ${mouse.violations().join(", ")}`);
+  if (mouse.violations().length > 0)
+    throw new Error(`The requests contain mistakes: ${mouse.violations().join(", ")}`);
   return best;
 }

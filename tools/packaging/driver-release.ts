@@ -31,7 +31,7 @@ export async function writeDriverRelease(
 if (process.argv[1] === import.meta.filename) {
   const [file, version, setupVersion] = process.argv.slice(2);
   if (!file || !version || !setupVersion) {
-    console.error("Say which package: npm run driver -- PACKAGE.zip VERSION SETUP-VERSION");
+    console.error("Name the driver's package: npm run driver -- PACKAGE.zip VERSION SETUP-VERSION");
     process.exit(1);
   }
   await writeDriverRelease(
@@ -40,5 +40,5 @@ if (process.argv[1] === import.meta.filename) {
     version,
     setupVersion,
   );
-  console.log(`Driver ${version} ships with the app now.`);
+  console.log(`The app now includes driver ${version}.`);
 }

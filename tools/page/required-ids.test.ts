@@ -25,7 +25,7 @@ test.each([
 
 test.each([
   [/ id="deviceHub"/, "", "#deviceHub is missing."],
-  [/<select(?=[^>]* id="socdKey1")/, "<div", "#socdKey1 is a <div>, its users need a <select>."],
+  [/<select(?=[^>]* id="socdKey1")/, "<div", "#socdKey1 is a <div>, but must be a <select>."],
   [/<body/, '<body id="connectButton"', "#connectButton is in the page, but must not be."],
   [/class="inspector"/, "", ".inspector is missing."],
   [/ data-mouse-panel/g, " data-other", "[data-mouse-panel] is missing."],

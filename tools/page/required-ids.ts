@@ -29,5 +29,5 @@ export function elementFaults(html: string): string[] {
 function tagFaults(name: string, { tag }: OpeningTag, expected: string): string[] {
   return expected === "any" || expected === tag
     ? []
-    : [`${name} is a <${tag}>, its users need a <${expected}>.`];
+    : [`${name} is a <${tag}>, but must be a <${expected}>.`];
 }

@@ -27,16 +27,16 @@ const rest = [
 
 test.each([
   ["as it is", [shell, ...rest], []],
-  ["without a button", [shell, rest[0], rest[2]], ['at the hotspot of "dpi" lies no control']],
+  ["without a button", [shell, rest[0], rest[2]], ['the hotspot of "dpi" is on no control']],
   [
     "with a lid on a button",
     [shell, ...rest, block("Lid", -16, 30, 31, -34)],
-    ['at the hotspot of "left" lies no control'],
+    ['the hotspot of "left" is on no control'],
   ],
   [
     "with the shell in the wrong place",
     [{ ...shell, at: [0, 0, 20] }, ...rest],
-    ['at the hotspot of "left" lies no control'],
+    ['the hotspot of "left" is on no control'],
   ],
   ["without its light", [shell, rest[0], rest[1]], ['nothing lights up as "LAMP"']],
 ] as [string, Part[], string[]][])(

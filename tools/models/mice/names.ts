@@ -62,7 +62,7 @@ function controlFaults(document: Document, config: MouseViewerConfig): string[] 
       const point = hotspot(control, own);
       if (!point) return [`nothing belongs to the control "${id}"`];
       const found = controlAt(point, new Vector3(...(control.normal ?? UP)).negate());
-      return found === id ? [] : [`at the hotspot of "${id}" lies ${found ? `"${found}"` : "no control"}`];
+      return found === id ? [] : [`the hotspot of "${id}" is on ${found ? `"${found}"` : "no control"}`];
     }),
   ];
 }

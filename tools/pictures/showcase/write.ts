@@ -80,5 +80,5 @@ async function still(page: Page, clip: PageScreenshotOptions["clip"]): Promise<B
     if (next.equals(last)) return next;
     last = next;
   }
-  throw new Error("The page doesn't come to rest.");
+  throw new Error("The page never stopped changing.");
 }
