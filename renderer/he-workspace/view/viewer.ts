@@ -32,7 +32,9 @@ export async function loadViewer(
     state.riloViewer = viewer;
     if (page.modes.hasLocalRilo3dTestUnlock()) Object.assign(globalThis, { __ovheRiloViewer: viewer });
     page.navigation.syncKeyboardViewerSuspension();
-    page.core.log("3D view loaded", "Assets loaded after keyboard connection.");
+    // Without WebGL, the viewer has just reported that it is unavailable.
+    if (!state.riloViewerUnavailable)
+      page.core.log("3D view loaded", "Assets loaded after keyboard connection.");
     return viewer;
   } catch (error) {
     state.riloViewerLoadFailed = true;
