@@ -85,7 +85,6 @@ export class OV75RiloViewer implements KeyboardViewer, ViewerState {
   readonly interactiveMeshes: Mesh[] = [];
   selected = new Set<number>();
   outlinesSelection = false;
-  selectionOutline: ViewerState["selectionOutline"] = null;
   calibrationKeys = new Set<number>();
   keyLabels = new Map<number, KeyLegend | string>();
   legendsVisible = true;

@@ -16,6 +16,7 @@ import { cloneKeycapMaterial } from "./keycap-materials";
 import { createLabelNode, updateRecordLabel } from "./legends";
 import { meshesOf, replaceMaterials } from "./originals";
 import { updateRecordVisuals } from "./records";
+import { createSelectionOutline } from "./selection-outline";
 import { underglowFootprint } from "./underglow-footprint";
 import type { KeycapRecord, ViewerState } from "./viewer-state";
 
@@ -62,6 +63,7 @@ export function prepareKeycap(
     introGlow: 0,
 
     glow: createKeyGlow(viewer),
+    outline: createSelectionOutline(root),
     glowScaleX: Math.max(LEAST_GLOW_SIZE, 1.08 * size.x),
     glowScaleY: Math.max(LEAST_GLOW_SIZE * 0.58, 0.68 * size.z),
 
@@ -98,6 +100,7 @@ export function prepareKeycap(
     });
     viewer.interactiveMeshes.push(mesh);
   }
+  root.attach(record.outline);
   viewer.keyRecords.set(key.index, record);
   updateRecordLabel(viewer, record);
   updateRecordVisuals(viewer, record);

@@ -1,5 +1,4 @@
 import {
-  Box3,
   BoxGeometry,
   Group,
   type Material,
@@ -88,7 +87,7 @@ test("if keys are mapped again while caps are falling or held down, they start w
   expect(first[1]).toMatchObject({
     baseY: 0.01,
     legends: ["OVR_Authored_Legend_1_1", "OVR_Authored_Legend_1_1"],
-    parts: 1,
+    parts: 2, // the legend and the frame of a selected key
   });
   expect(recordOf(viewer, 0).root.position.y).toBeGreaterThan(0.04);
   mapKeycaps(viewer);
@@ -112,12 +111,7 @@ test("a selected key glows, or gets a frame if keys show their own colors", () =
   viewer.scene = new Scene();
   endIntro(viewer);
   const shines = () => recordOf(viewer, 1).glow.visible;
-  const framed = () => {
-    const box = viewer.selectionOutline && new Box3().setFromObject(viewer.selectionOutline);
-    return [0, 1].filter((index) =>
-      box?.containsPoint(recordOf(viewer, index).root.position.clone().setY(box.max.y)),
-    );
-  };
+  const framed = () => [0, 1].filter((index) => recordOf(viewer, index).outline.visible);
   viewer.setSelected([1]);
   expect([shines(), framed()]).toEqual([true, []]);
   viewer.setSelectionOutlined(true);

@@ -4,7 +4,6 @@ import { requestRender } from "./frames";
 import { type Highlight, KEY_PRESS_TRAVEL, keyHighlight } from "./highlight";
 import { keycapBase, type ModelMaterial } from "./keycap-materials";
 import { meshesOf, restoreMesh } from "./originals";
-import { outlineKeycaps } from "./selection-outline";
 import { disposeRgbGlowMesh } from "./underglow";
 import type { KeycapRecord, ViewerState } from "./viewer-state";
 
@@ -14,7 +13,7 @@ const WHITE = new Color(1, 1, 1);
 
 /** Updates a key's cap, glow and legend to show whether it is selected, calibrated or pressed. */
 export function updateRecordVisuals(viewer: ViewerState, record: KeycapRecord): void {
-  const { index, targetPress, currentPress, pressPulse, introPulse, glow, labelNode } = record;
+  const { index, targetPress, currentPress, pressPulse, introPulse, glow, outline, labelNode } = record;
   const selected = viewer.selected.has(index);
   const calibrated = viewer.calibrationKeys.has(index);
   const press = clamp(Math.max(targetPress / KEY_PRESS_TRAVEL, currentPress / KEY_PRESS_TRAVEL, pressPulse));
@@ -23,6 +22,7 @@ export function updateRecordVisuals(viewer: ViewerState, record: KeycapRecord): 
 
   const materials: readonly ModelMaterial[] = record.materials;
   for (const material of materials) shine(material, highlight);
+  outline.visible = selected && viewer.outlinesSelection;
   labelNode?.classList.toggle("is-selected", selected);
   labelNode?.classList.toggle("is-pressed", highlight.pressed);
   labelNode?.classList.toggle("is-calibrated", calibrated);
@@ -61,13 +61,7 @@ export function setSelected(viewer: ViewerState, indices: Iterable<number>, { fo
     updateRecordWorldEffects(viewer, record);
     updateRecordVisuals(viewer, record);
   }
-  if (changed.length === 0) return;
-  const outlined = viewer.outlinesSelection ? recordsOf(viewer, [...viewer.selected]) : [];
-  outlineKeycaps(
-    viewer,
-    outlined.map(({ modelBounds }) => modelBounds),
-  );
-  requestRender(viewer);
+  if (changed.length) requestRender(viewer);
 }
 
 export function setCalibrationKeys(viewer: ViewerState, indices: Iterable<number>): void {
@@ -91,13 +85,15 @@ export function recordsOf({ keyRecords }: ViewerState, indices: readonly number[
 
 /** Removes the keys' records, and restores the model as it was loaded. */
 export function disposeKeyRecords(viewer: ViewerState): void {
-  outlineKeycaps(viewer, []);
   for (const record of viewer.keyRecords.values()) {
-    const { root, baseY, baseZ, baseRotationX, baseRotationZ, glow } = record;
+    const { root, baseY, baseZ, baseRotationX, baseRotationZ, glow, outline } = record;
     root.position.y = baseY;
     root.position.z = baseZ;
     root.rotation.x = baseRotationX;
     root.rotation.z = baseRotationZ;
+    outline.removeFromParent();
+    outline.geometry.dispose();
+    outline.material.dispose();
     for (const mesh of meshesOf(root)) restoreMesh(mesh);
     record.labelNode?.remove();
     record.shineThroughLabelNode?.remove();

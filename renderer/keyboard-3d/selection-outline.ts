@@ -1,63 +1,115 @@
 import {
-  type Box3,
   BufferGeometry,
+  Color,
   DoubleSide,
   Float32BufferAttribute,
   Mesh,
   MeshBasicMaterial,
+  type Object3D,
+  Vector3,
 } from "three";
 import { SELECTED } from "./highlight";
-import type { ViewerState } from "./viewer-state";
+import { meshesOf } from "./originals";
 
-/** Sizes as shares of a keycap's depth */
-const WIDTH = 0.07;
-const GAP = 0.03;
+/**
+ * Lines of the frame, by the distances of their sides from the edge of a keycap's top, in meters of the model. Dark
+ * ones on both sides make the frame visible on orange keycaps too.
+ */
+const LINES: readonly (readonly [from: number, to: number, color: Color])[] = [
+  [-0.0003, 0, new Color(0x0b0b0c)],
+  [0, 0.0011, SELECTED],
+  [0.0011, 0.0014, new Color(0x0b0b0c)],
+];
+/** Points that are closer together count as one. */
+const SAME_POINT = 0.0003;
+/** Smallest upward share of the normals on a keycap's top. Those of the rounded edge around it are smaller. */
+const UPWARD = 0.945;
 
-/** Draws a frame around each of these keycaps, and removes all previous ones. */
-export function outlineKeycaps(viewer: ViewerState, keycaps: readonly Box3[]): void {
-  const { scene, selectionOutline: former } = viewer;
-  former?.removeFromParent();
-  former?.geometry.dispose();
-  former?.material.dispose();
-  viewer.selectionOutline = null;
-  if (!scene || keycaps.length === 0) return;
-  const geometry = new BufferGeometry();
-  geometry.setAttribute("position", new Float32BufferAttribute(keycaps.flatMap(frame), 3));
+export type SelectionOutline = Mesh<BufferGeometry, MeshBasicMaterial>;
+
+/** Returns a hidden frame around a keycap's top. */
+export function createSelectionOutline(keycap: Object3D): SelectionOutline {
+  const edge = edgeOfTop(keycap);
+  const corners = LINES.flatMap(([from, to]) => line(edge, from, to));
+  const colors = LINES.flatMap(([, , color]) =>
+    Array(6 * edge.length)
+      .fill(color.toArray())
+      .flat(),
+  );
+  const geometry = new BufferGeometry()
+    .setAttribute(
+      "position",
+      new Float32BufferAttribute(
+        corners.flatMap((corner) => corner.toArray()),
+        3,
+      ),
+    )
+    .setAttribute("color", new Float32BufferAttribute(colors, 3));
   const material = new MeshBasicMaterial({
-    color: SELECTED,
+    vertexColors: true,
     side: DoubleSide,
     depthTest: false,
     toneMapped: false,
+    transparent: true, // otherwise, milky keycaps would be drawn over it
   });
-  viewer.selectionOutline = new Mesh(geometry, material);
-  viewer.selectionOutline.renderOrder = 11;
-  scene.add(viewer.selectionOutline);
+  const outline = new Mesh(geometry, material);
+  outline.renderOrder = 11;
+  outline.visible = false;
+  return outline;
 }
 
-/** Returns four bars on top of the keycap, each made of two triangles. */
-function frame({ min, max }: Box3): number[] {
-  const depth = max.z - min.z;
-  const inner = { left: min.x, right: max.x, back: min.z, front: max.z };
-  const grown = (by: number) => ({
-    left: inner.left - by,
-    right: inner.right + by,
-    back: inner.back - by,
-    front: inner.front + by,
+/** Returns the points around the keycap's top, in order. */
+function edgeOfTop(keycap: Object3D): Vector3[] {
+  const top: Vector3[] = [];
+  const normal = new Vector3();
+  for (const { geometry, matrixWorld } of meshesOf(keycap)) {
+    const { position, normal: normals } = geometry.attributes;
+    if (!position || !normals) continue;
+    for (let place = 0; place < position.count; place++) {
+      if (normal.fromBufferAttribute(normals, place).transformDirection(matrixWorld).y < UPWARD) continue;
+      top.push(new Vector3().fromBufferAttribute(position, place).applyMatrix4(matrixWorld));
+    }
+  }
+  top.sort((one, other) => one.x - other.x || one.z - other.z);
+  const edge = [...outerHalf(top), ...outerHalf(top.toReversed())];
+  return edge.filter((point, place) => point.distanceTo(edge.at(place - 1) ?? point) > SAME_POINT);
+}
+
+/** Returns the points that have all others on one side. The points must be sorted. The last one is left out. */
+function outerHalf(points: readonly Vector3[]): Vector3[] {
+  const half: Vector3[] = [];
+  for (const point of points) {
+    while (half.length > 1 && !turnsOutward(half.at(-2), half.at(-1), point)) half.pop();
+    half.push(point);
+  }
+  return half.slice(0, -1);
+}
+
+function turnsOutward(from = new Vector3(), over = new Vector3(), to = new Vector3()): boolean {
+  return (over.x - from.x) * (to.z - over.z) > (over.z - from.z) * (to.x - over.x);
+}
+
+/** Returns the corners of the triangles between two distances from an edge. */
+function line(edge: readonly Vector3[], from: number, to: number): Vector3[] {
+  const [inner, outer] = [moved(edge, from), moved(edge, to)];
+  return edge.flatMap((_, place) => {
+    const [a, b] = [inner.at(place - 1), outer.at(place - 1)];
+    const [c, d] = [outer[place], inner[place]];
+    return a && b && c && d ? [a, b, c, a, c, d] : [];
   });
-  const [near, far] = [grown(-GAP * depth), grown((WIDTH - GAP) * depth)];
-  const bar = (left: number, right: number, back: number, front: number) =>
-    [
-      [left, back],
-      [right, back],
-      [right, front],
-      [left, back],
-      [right, front],
-      [left, front],
-    ].flatMap(([x = 0, z = 0]) => [x, max.y, z]);
-  return [
-    ...bar(far.left, far.right, far.back, near.back),
-    ...bar(far.left, far.right, near.front, far.front),
-    ...bar(far.left, near.left, near.back, near.front),
-    ...bar(near.right, far.right, near.back, near.front),
-  ];
+}
+
+/** Moves all points away from the keycap's center, so that the new edge has the same distance everywhere. */
+function moved(edge: readonly Vector3[], distance: number): Vector3[] {
+  return edge.map((point, place) => {
+    const before = outward(edge.at(place - 1) ?? point, point);
+    const after = outward(point, edge[(place + 1) % edge.length] ?? point);
+    const share = distance / (1 + before.dot(after));
+    return point.clone().addScaledVector(before.add(after), share);
+  });
+}
+
+/** Returns the horizontal direction that leads away from the keycap between two points of its edge. */
+function outward(from: Vector3, to: Vector3): Vector3 {
+  return new Vector3(to.z - from.z, 0, from.x - to.x).normalize();
 }

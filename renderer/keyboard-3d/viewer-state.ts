@@ -19,6 +19,7 @@ import type { KeyboardViewerOptions, KeyLegend } from "../core/state/view";
 import type { LayoutRecord } from "../registry/key-records";
 import type { KeySelectionGesture } from "../ui/key-drag";
 import type { KeyboardModelConfig } from "./models/model-config";
+import type { SelectionOutline } from "./selection-outline";
 
 /** A keyboard's lighting settings. Steps are the device's own. */
 export interface LightingState {
@@ -106,6 +107,7 @@ export interface KeycapRecord extends LitPlace {
   introGlow: number;
 
   readonly glow: Sprite;
+  readonly outline: SelectionOutline;
   readonly glowScaleX: number;
   readonly glowScaleY: number;
 
@@ -180,7 +182,6 @@ export interface ViewerState {
   selected: Set<number>;
   /** Selected keys get a frame and keep their own color. */
   outlinesSelection: boolean;
-  selectionOutline: Mesh<BufferGeometry, Material> | null;
   calibrationKeys: Set<number>;
   keyLabels: Map<number, KeyLegend | string>;
   legendsVisible: boolean;
