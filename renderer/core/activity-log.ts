@@ -8,6 +8,12 @@ const LOG_LIMIT = 5;
 export interface ActivityLog {
   /** Shows the user what happened. If the latest event repeats, only its time is updated. */
   log(message: string, detail?: string): void;
+  /**
+   * Removes the entries from the pages of other devices. Entries from before this device's page was open are about its
+   * connection, and are kept with its own.
+   */
+  keepLogOf(modelKey: string): void;
+  clearLog(): void;
 }
 
 export function createActivityLog({ state, dom }: Studio): ActivityLog {
@@ -23,16 +29,39 @@ export function createActivityLog({ state, dom }: Studio): ActivityLog {
     while (dom.activityLog.childElementCount > LOG_LIMIT) dom.activityLog.lastElementChild?.remove();
   }
 
+  /** Returns the model whose page is open, or "" in the device library and at the gate. */
+  function openModel(): string {
+    const isOpen = document.body.classList.contains("is-studio-open") && state.deviceLibrary.view !== "hub";
+    return isOpen ? state.deviceLibrary.profileModelKey : "";
+  }
+
+  function keep(isKept: (entry: LogEntry) => boolean): void {
+    draw();
+    const blocks = [...dom.activityLog.children];
+    state.log.forEach((entry, place) => {
+      if (!isKept(entry)) blocks[place]?.remove();
+    });
+    state.log = state.log.filter(isKept);
+  }
+
   return {
+    keepLogOf(modelKey) {
+      keep((entry) => entry.modelKey === "" || entry.modelKey === modelKey);
+      for (const entry of state.log) entry.modelKey = modelKey;
+    },
+
+    clearLog: () => keep(() => false),
+
     log(message, detail = "") {
       const entry: LogEntry = {
         message: sanitizeUiText(message),
         detail: sanitizeUiText(detail),
         time: clock(),
+        modelKey: openModel(),
       };
       const latest = state.log[0];
       if (latest?.message === entry.message && latest.detail === entry.detail) {
-        latest.time = entry.time;
+        Object.assign(latest, entry);
         if (fresh === 0) setText(dom.activityLog.querySelector("b"), entry.time);
         return;
       }

@@ -13,6 +13,8 @@ export interface LogEntry {
   message: string;
   detail: string;
   time: string;
+  /** The model whose page was open, or "" if none was. */
+  modelKey: string;
 }
 
 /** Everything that the page knows about the session. The record is built once and never replaced. */

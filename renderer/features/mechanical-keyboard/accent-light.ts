@@ -121,9 +121,9 @@ export function createAccentLight(context: MechanicalContext): AccentLight {
     logApplied(written);
   }
 
-  function logApplied({ mode }: AccentLightingState): void {
+  function logApplied({ enabled, mode }: AccentLightingState): void {
     const effect = proSeriesAccentLightEffects(model.key()).find((each) => each.mode === mode);
-    ports.log(`${model.accentLightLabel()} applied`, effect?.label ?? `Mode ${mode}`);
+    ports.log(`${model.accentLightLabel()} applied`, enabled ? (effect?.label ?? `Mode ${mode}`) : "Off");
   }
 
   async function showHeld({ manager, isLatest }: Turn): Promise<boolean> {

@@ -125,7 +125,7 @@ test.each(["OVR61", "VO61PRO"])(
     [...dom.proKnobLightModes.querySelectorAll("button")].at(-1)?.click();
     dom.proKnobLightPower.click();
     await expect.poll(told).toContain("Lighting applied: Off");
-    if (modelKey === "VO61PRO") await expect.poll(told).toContain("Edge Light applied: Static");
+    if (modelKey === "VO61PRO") await expect.poll(told).toContain("Edge Light applied: Off");
 
     const data = driver.snapshot() as ProfileData;
     await driver.hydrate();

@@ -161,7 +161,7 @@ describe("settings", () => {
     dom.proWinLock.click();
     choose(dom.proScanDelay, "5");
     choose(dom.mechanicalSleepTime, "600");
-    await until(() => told("Keyboard setting applied") === "Auto sleep · 600");
+    await until(() => told("Keyboard setting applied") === "Auto sleep · 10 minutes");
     const held = functions();
     expect([held[39], held[40], held[42], (held[46] ?? 0) + 256 * (held[47] ?? 0)]).toEqual([1, 1, 5, 600]);
     expect([dom.proMacMode.checked, dom.proWinLock.checked, dom.proScanDelay.value]).toEqual([

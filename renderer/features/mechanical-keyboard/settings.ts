@@ -151,7 +151,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     }
   }
 
-  async function change(setting: Setting, value: number | boolean): Promise<void> {
+  async function change(setting: Setting, value: number | boolean, shownAs: string): Promise<void> {
     const { manager } = runtime;
     if (!manager) return renderSettings();
     const { settings } = runtime.underWay;
@@ -159,8 +159,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     try {
       await parts.inEditTurn(() => parts.duringHardwareSync(() => write(manager, setting, value)));
       if (runtime.manager !== manager || !model.can("proSettings")) return;
-      const shown = typeof value === "number" ? value : value ? "On" : "Off";
-      ports.log("Keyboard setting applied", `${SETTINGS[setting].label} · ${shown}`);
+      ports.log("Keyboard setting applied", `${SETTINGS[setting].label} · ${shownAs}`);
     } finally {
       // A newer change of the same setting is still shown. After a pulled cable, the profile keeps the change.
       if (settings[setting] === value && isOpen(manager)) delete settings[setting];
@@ -172,7 +171,9 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
 
   for (const name of SETTING_NAMES) {
     const control = dom[SETTINGS[name].control];
-    control.addEventListener("change", () => ports.runAction(control, () => change(name, chosen(control))));
+    control.addEventListener("change", () =>
+      ports.runAction(control, () => change(name, chosen(control), chosenText(control))),
+    );
     if (control instanceof HTMLInputElement && control.type === "range") {
       control.addEventListener("input", () => ports.ranges.updateRangeProgress(control));
     }
@@ -188,6 +189,13 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
 function chosen(control: HTMLInputElement | HTMLSelectElement): number | boolean {
   const isSwitch = control instanceof HTMLInputElement && control.type === "checkbox";
   return isSwitch ? control.checked : Number(control.value);
+}
+
+/** Returns what the user has chosen, as the page shows it, such as "5 minutes". */
+function chosenText(control: HTMLInputElement | HTMLSelectElement): string {
+  if (control instanceof HTMLSelectElement) return control.selectedOptions[0]?.text ?? "";
+  if (control.type === "checkbox") return control.checked ? "On" : "Off";
+  return control.value;
 }
 
 function usbId(id: number): string {

@@ -71,6 +71,7 @@ export function createFamilySwitch({ state, page }: Studio, setDeviceSurface: Se
       return transitionDeviceFamily(family, () => {
         onSwap?.();
         setDeviceSurface(view);
+        if (view !== "hub") page.core.keepLogOf(state.deviceLibrary.profileModelKey);
       });
     },
   };

@@ -33,6 +33,33 @@ test("the profile menu and activity log move to the device on screen and back", 
   expect([dom.profileSelect.nextSibling, dom.activityLog.parentElement]).toEqual(home);
 });
 
+test("the activity log's lines about a device end where another one's page opens", async () => {
+  const { state, page, dom } = openTestPage();
+  const { openDevicePage, familySwitchSettled } = page.navigation;
+  const open = async (view: "hub" | "studio" | "mouse", modelKey?: string) => {
+    await openDevicePage({
+      family: "library",
+      view,
+      message: "",
+      onSwap: () => Object.assign(state.deviceLibrary, modelKey && { profileModelKey: modelKey }),
+    });
+    await familySwitchSettled();
+  };
+  const shown = () => [...dom.activityLog.children].map(({ lastChild }) => lastChild?.textContent?.trim());
+  page.core.log("Device connected");
+  await open("studio", "OV87RPRO");
+  page.core.log("Key mapping applied");
+  await open("hub");
+  await open("studio");
+  expect(shown()).toEqual(["Key mapping applied", "Device connected"]);
+  await open("hub");
+  page.core.log("Mouse connected");
+  await open("mouse", "SELKA");
+  expect(shown()).toEqual(["Mouse connected"]);
+  page.core.clearLog();
+  expect([shown(), state.log]).toEqual([[], []]);
+});
+
 test("one switch at a time; a failed one doesn't lock the page", async () => {
   const studio = openTestPage();
   const { transitionDeviceFamily, familySwitchSettled } = createFamilySwitch(studio, () => {});

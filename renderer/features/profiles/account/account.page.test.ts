@@ -208,7 +208,9 @@ test("signing out removes the user's data, except profiles with edits that the a
   ]);
   connection.isDown = true;
   Object.assign(edited ?? {}, { name: "Edited offline", updatedAt: new Date().toISOString() });
+  expect(dom.activityLog.textContent).toContain("Profile created");
   await press(dom.accountSignOutButton);
+  expect(dom.activityLog.textContent).not.toContain("Profile created");
   expect(names()).toEqual(["Default", "Edited offline"]);
   expect([state.auth.user, state.deviceLibrary.records, profiles.currentProfile()?.name]).toEqual([
     null,

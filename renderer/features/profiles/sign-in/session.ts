@@ -151,6 +151,7 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
     auth.cloudProfilesLoadedFor = "";
     Object.assign(state.deviceLibrary, { records: [], loadedFor: "" });
     parts.closeAccountManager();
+    page.core.clearLog();
     purgeSignedOutCloudProfiles(previousId);
     const own = profiles.ensureLayoutDefaultProfile();
     if (state.activeProfileId !== own.id) await profiles.selectLocalProfile(own.id);
