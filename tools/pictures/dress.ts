@@ -17,12 +17,13 @@ import {
 } from "three";
 import type { ShotFinish } from "./shot";
 
-/** Applies a finish to a model, by the names of its materials. */
+/** Applies a finish to a model, by the names of its materials. `shaded` keeps the model's own shades. */
 export async function dress(
   model: Object3D,
   { textures = {}, materials = {} }: ShotFinish,
   room: Texture,
   address: (path: string) => string,
+  shaded: boolean,
 ): Promise<void> {
   const loaded = new Map<string, Texture>();
   for (const [name, url] of Object.entries(textures)) {
@@ -40,9 +41,9 @@ export async function dress(
     Object.assign(material, values);
     material.map = loaded.get(material.name) ?? material.map;
     if (material.map) material.map.anisotropy = 16;
-    material.vertexColors = false; // the lights here cast real shadows
+    material.vertexColors = shaded;
     material.envMap = room;
-    material.envMapIntensity = 0.15 + 2.2 * material.metalness;
+    material.envMapIntensity = 0.15 + 1.5 * material.metalness;
   });
 }
 

@@ -39,7 +39,7 @@ async function shot(): Promise<Shot> {
     poses: [{ node: "Key_KeyW", move: [0, -0.0032, 0], color: 0xff4400 }],
     camera: CAMERA,
     light: "stage",
-    exposure: 0.95,
+    exposure: 1,
     size: [SIZE[0] * 2, SIZE[1] * 2],
   };
 }

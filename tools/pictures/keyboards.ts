@@ -45,6 +45,8 @@ export function keyboardShot(modelKey: string, skin: string): Shot {
     },
     camera: CAMERA,
     scale: SCALE,
+    exposure: 1.08,
+    shaded: true,
   };
 }
 

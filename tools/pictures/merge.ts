@@ -15,7 +15,7 @@ export function merged(model: Object3D): Group {
   model.updateMatrixWorld(true);
   model.traverseVisible((part) => {
     if (!(part instanceof Mesh)) return;
-    const shape = bare(part.geometry).applyMatrix4(part.matrixWorld);
+    const shape = bare(part.geometry, part.material.vertexColors).applyMatrix4(part.matrixWorld);
     shapes.set(part.material, [...(shapes.get(part.material) ?? []), shape]);
   });
   const group = new Group();
@@ -30,10 +30,11 @@ export function merged(model: Object3D): Group {
   return group;
 }
 
-/** Returns the geometry with only the position, normal and texture position of each point. */
-function bare(geometry: BufferGeometry): BufferGeometry {
+/** Returns the geometry with only the position, normal, texture position and, if wanted, the shade of each point. */
+function bare(geometry: BufferGeometry, shaded: boolean): BufferGeometry {
   const shape = new BufferGeometry().setIndex(geometry.getIndex());
-  for (const name of ["position", "normal"]) shape.setAttribute(name, geometry.getAttribute(name).clone());
+  for (const name of ["position", "normal", ...(shaded ? ["color"] : [])])
+    shape.setAttribute(name, geometry.getAttribute(name).clone());
   const count = geometry.getAttribute("position").count;
   const places = geometry.getAttribute("uv") ?? new BufferAttribute(new Float32Array(count * 2), 2);
   return shape.setAttribute("uv", places.clone());

@@ -26,7 +26,7 @@ const room = surroundings(renderer);
 window.photograph = async (shot) => {
   const { scene } = await loader.loadAsync(fileAddress(shot.model));
   pose(scene, shot);
-  await dress(scene, shot.finish ?? {}, room, fileAddress);
+  await dress(scene, shot.finish ?? {}, room, fileAddress, shot.shaded ?? false);
   const model = merged(scene);
   const view = framed(model, shot);
   const light = exposed(renderer, model, view, shot.light ?? "product", shot.passes ?? 96);

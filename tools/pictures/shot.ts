@@ -55,6 +55,11 @@ export interface Shot {
   /** Number of times that the scene is drawn, each with light from other positions. */
   readonly passes?: number;
   readonly exposure?: number;
+  /**
+   * Adds the shades that the 3D views draw in place of shadows. They show turned metal and soft shadows next to tall
+   * parts.
+   */
+  readonly shaded?: boolean;
   readonly light?: Light;
 }
 
