@@ -80,9 +80,12 @@ function fault(name: string, after: number, pause: number): Step {
 }
 
 const press = (code: string, pause: number) =>
-  step(`press ${code} on the device`, pause, async ({ computer, wishes }) => {
+  step(`press ${code} on the device`, pause, async ({ catalog, computer, wishes }) => {
     if (code === "power") wishes.interrupted();
-    await computer.do((code) => user.press(code), code);
+    const { profile } = await computer.do((code) => user.press(code), code);
+    // The new value is the device's own.
+    for (const setting of catalog.presses[code] ?? [])
+      wishes.set(profile?.id ?? "", setting, null, { isSure: true });
   });
 
 function deed(name: string, choice: object, interrupts: boolean, pause: number): Step {
@@ -149,6 +152,7 @@ async function compare({ computer, family, catalog, story }: Run, wishes: Wishes
 /** Returns all steps of a family, the frequent ones more than once. */
 export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.WeightedArbitrary<Step>[] {
   const pause = fc.constantFrom(...PAUSES);
+  const buttons = Object.keys(presses);
   const names = [...new Set(Object.values(settings).flatMap((each) => Object.keys(each)))];
   const optionsOf = (name: string) => [
     ...new Set(Object.values(settings).flatMap((each) => Object.keys(each[name]?.options ?? {}))),
@@ -177,8 +181,8 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
           },
         ]
       : []),
-    ...(presses.length > 0
-      ? [{ weight: 4, arbitrary: fc.tuple(fc.constantFrom(...presses), pause).map((each) => press(...each)) }]
+    ...(buttons.length > 0
+      ? [{ weight: 4, arbitrary: fc.tuple(fc.constantFrom(...buttons), pause).map((each) => press(...each)) }]
       : []),
     { weight: 3, arbitrary: pause.map(reload) },
     { weight: 1, arbitrary: pause.map(reopen) },
@@ -187,10 +191,10 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
   ];
 }
 
-/** Each run begins on a new computer, with one of the family's devices. */
-export async function sitDown(computer: Computer, family: FamilyName): Promise<void> {
+/** Each run begins on a new computer, with one of the family's devices. `first` chooses its model. */
+export async function sitDown(computer: Computer, family: FamilyName, first = 0): Promise<void> {
   await computer.reset();
-  await computer.do((family) => user.begin(family), family);
+  await computer.do(([family, first]) => user.begin(family, first), [family, first] as const);
 }
 
 export interface Search {
@@ -230,20 +234,21 @@ export async function search<Use extends Run>(
       throw error;
     }
   });
-  await fc.check(property, {
+  const { failed, errorInstance } = await fc.check(property, {
     seed,
     numRuns: 1,
     unbiased: true,
     endOnFailure: shortenMs === 0,
   });
-  return fault;
+  // An error before the first step has no story.
+  return fault || (failed ? String(errorInstance) : "");
 }
 
 /** Uses the studio on this computer at random. */
 export async function randomUse(computer: Computer, family: FamilyName, options: Search): Promise<string> {
   const catalog = await computer.do((family) => user.catalog(family), family);
   const begin = async (): Promise<Run> => {
-    await sitDown(computer, family);
+    await sitDown(computer, family, Math.floor(options.seed / 4));
     // There is nothing to choose with one profile.
     if (options.seed % 4)
       await computer.do((family) => user.do(family, "create a profile", { which: 0, after: 0 }), family);

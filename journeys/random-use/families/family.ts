@@ -27,8 +27,8 @@ export interface Family {
   settings(modelKey: string): Readonly<Record<string, Setting>>;
   /** Faults of its devices. */
   readonly faults: readonly string[];
-  /** Buttons on the device itself. They change no setting of the table. */
-  readonly presses?: readonly string[];
+  /** Buttons on the device itself, with the settings that they change. */
+  readonly presses?: Readonly<Record<string, readonly string[]>>;
   /** Returns the model whose page is open with its device connected, or "". Not needed for keyboards. */
   shownModel?(hands: Hands): string;
   /** Shows each section's settings completely before they are read, for example by ending a selection. */

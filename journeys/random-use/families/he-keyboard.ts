@@ -1,6 +1,7 @@
 import type { ProfileData } from "../../../renderer/core/state/profiles";
 import type { Hands } from "../page/hands";
 import type { Family, Setting } from "./family";
+import { hex, numberOf } from "./keys";
 
 /** Keys that steps use. */
 const LETTERS = ["Q", "W", "F", "S"] as const;
@@ -22,20 +23,6 @@ interface Memory {
   pollRate: number;
 }
 
-interface Layout {
-  keys: { code: string; index: string }[];
-}
-const LAYOUTS = import.meta.glob<Layout>("../../../renderer/public/data/layouts/*.json", {
-  eager: true,
-  import: "default",
-});
-
-/** Returns the number that page and profiles give to a letter's key. */
-function numberOf(model: string, letter: string): number {
-  const layout = Object.entries(LAYOUTS).find(([file]) => file.endsWith(`/${model}.json`))?.[1];
-  return Number(layout?.keys.find(({ code }) => code === `Key${letter}`)?.index);
-}
-
 /** Returns a key's entry in a list of a profile. */
 function entryOf({ layout }: ProfileData, list: unknown, letter: string): unknown {
   const number = numberOf(layout, letter);
@@ -44,7 +31,6 @@ function entryOf({ layout }: ProfileData, list: unknown, letter: string): unknow
 
 /** Returns the selector of a key on screen. */
 type Cap = (letter: string) => string;
-const hex = (bytes: number[] = []) => `#${bytes.map((byte) => byte.toString(16).padStart(2, "0")).join("")}`;
 
 /** Selects one key and no other. */
 function select(hands: Hands, cap: Cap, letter: string): void {

@@ -21,7 +21,7 @@ export const HEADSETS: Family = {
     "AI noise reduction": feature("Microphone", "#ovCordaAiNrToggle", "aiNoiseReduction", 14),
   }),
   faults: ["lose-reply", "lose-request", "late-reply", "double-reply", "refuse-write", "ignore-write"],
-  presses: ["volume-up"],
+  presses: { "volume-up": [] },
   shownModel(hands) {
     const isOpen = hands.seen("#ovCordaWorkspace").length > 0;
     return isOpen && document.querySelector("#ovCordaConnectionBadge.is-connected") ? "OVCORDA" : "";

@@ -171,7 +171,7 @@ export const MICE_IN_USE: Family = {
   models: MICE,
   settings: (model) => settings(MICE[model] as Mouse),
   faults: ["lose-reply", "lose-request", "late-reply", "double-reply", "refuse-write", "ignore-write"],
-  presses: ["dpi", "dpi-up", "dpi-down", "move", "power"],
+  presses: { dpi: [], "dpi-up": [], "dpi-down": [], move: [], power: [] },
   shownModel(hands: Hands) {
     if (hands.seen("#tormakMouseWorkspace").length === 0) return "";
     if (!document.querySelector("#tormakMouseConnectionBadge.is-connected")) return "";

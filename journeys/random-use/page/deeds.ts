@@ -1,3 +1,4 @@
+import { catalogModelKeyForModel } from "../../../renderer/registry";
 import type { PageClock } from "./clock";
 import { type Hands, Impossible } from "./hands";
 import type { Sight } from "./index";
@@ -30,6 +31,8 @@ export interface Choice {
   which: number;
   /** Milliseconds until the user continues. */
   after: number;
+  /** Which way to connect a device, if there are several. */
+  way: number;
 }
 
 export interface Desk {
@@ -38,12 +41,15 @@ export interface Desk {
   look(): Sight;
   /** Models that may be plugged in. */
   readonly models: readonly string[];
-  plug(model: string): void;
+  plug(model: string, way: number): void;
 }
 
 const ADDRESS = "mara@player.example";
 const HOME = ":is(#deviceHubButton, .device-home-button)";
 export const MENU = "#profileSelectMenu";
+
+/** Returns the selector of a device's card. Some models share one. */
+export const cardOf = (model = "") => `.device-card[data-device-model="${catalogModelKeyForModel(model)}"]`;
 
 export async function openMenu({ hands }: Desk): Promise<void> {
   if (hands.seen(MENU).length === 0) hands.tap("#profileSelectButton");
@@ -102,23 +108,23 @@ export const DEEDS = {
   replug: {
     weight: 5,
     interrupts: true,
-    choices: { after: [0, 100, 1500], which: [0, 0, 0, 1, 2] },
-    async act({ look, models, plug, clock }, { after, which }) {
+    choices: { after: [0, 100, 1500], which: [0, 0, 0, 1, 2], way: [0, 0, 1] },
+    async act({ look, models, plug, clock }, { after, which, way }) {
       const { model, plugged } = look();
       const former = model || (plugged[0] ?? "");
       if (plugged.includes(former)) handleOf(former).unplug();
       await clock.pass(after);
-      plug((which && models[which]) || former || (models[0] ?? ""));
+      plug((which && models[which]) || former || (models[0] ?? ""), way);
     },
   },
   "plug in another device": {
     weight: 3,
     interrupts: true,
-    choices: { which: [0, 1, 2, 3] },
-    act({ look, models, plug }, { which }) {
+    choices: { which: [0, 1, 2, 3], way: [0, 0, 1] },
+    act({ look, models, plug }, { which, way }) {
       const model = models[which % models.length] ?? "";
       if (look().plugged.includes(model)) throw new Impossible(`${model} is plugged in`);
-      plug(model);
+      plug(model, way);
     },
   },
   "click a card": {
@@ -127,7 +133,7 @@ export const DEEDS = {
     choices: { which: [0, 1, 2, 3] },
     async act({ look, hands }, { which }) {
       const { plugged } = look();
-      const card = `.device-card[data-device-model="${plugged[which % Math.max(1, plugged.length)]}"]`;
+      const card = cardOf(plugged[which % Math.max(1, plugged.length)]);
       if (hands.seen(card).length === 0) hands.tap(HOME);
       await hands.until(() => hands.seen(card).length > 0, 1500);
       hands.tap(card);

@@ -4,11 +4,12 @@ import type { PlugOptions } from "../../../simulator/firmware";
 import type { Family, Setting } from "../families/family";
 import { HE_KEYBOARDS } from "../families/he-keyboard";
 import { HEADSETS } from "../families/headset";
+import { MECHANICAL_KEYBOARDS } from "../families/mechanical";
 import { MICE_IN_USE } from "../families/mice";
 import { ACCOUNT_DEEDS, exportProfile, importProfile } from "./account-deeds";
 import { reachAccounts } from "./account-server";
 import { type PageClock, replaceClock } from "./clock";
-import { type Choice, DEEDS, type Deed, type Desk, type Outcome } from "./deeds";
+import { type Choice, cardOf, DEEDS, type Deed, type Desk, type Outcome } from "./deeds";
 import { createHands, Impossible } from "./hands";
 import { copyOf, type ProfileCopy, type ProfileRow, recordOf } from "./profile-copies";
 
@@ -16,6 +17,7 @@ import { copyOf, type ProfileCopy, type ProfileRow, recordOf } from "./profile-c
 
 const FAMILIES = {
   "he-keyboards": HE_KEYBOARDS,
+  "mechanical-keyboards": MECHANICAL_KEYBOARDS,
   mice: MICE_IN_USE,
   headset: HEADSETS,
 } as const satisfies Record<string, Family>;
@@ -26,6 +28,7 @@ const ALL_DEEDS: Readonly<Record<string, Deed>> = { ...DEEDS, ...ACCOUNT_DEEDS }
 const STORE = "ov-he-studio-profiles-v1";
 const SESSION = "sb-backend-auth-token";
 const CLOCK = "random-use:time";
+const FIRST_MODEL = "random-use:first-model";
 
 /** The state of the page, as its user sees it. */
 export interface Sight {
@@ -50,7 +53,8 @@ export interface Catalog {
     Record<string, { ofDevice: boolean; options: Record<string, unknown>; sets: Record<string, unknown> }>
   >;
   faults: string[];
-  presses: string[];
+  /** Buttons on the devices, with the settings that they change. */
+  presses: Record<string, readonly string[]>;
   deeds: Record<string, { weight: number; choices: Record<string, unknown[]>; interrupts: boolean }>;
 }
 
@@ -95,9 +99,10 @@ function createUser(clock: PageClock) {
     }
     const { classList } = document.body;
     if (!classList.contains("is-connected") || !classList.contains("is-studio-open")) return "";
-    const name = seen("#deviceName")[0]?.textContent?.trim();
+    const name = seen("#deviceName, #mechanicalModelName")[0]?.textContent?.trim();
     const models = Object.values<Family>(FAMILIES).flatMap(({ models }) => Object.entries(models));
-    return models.find(([, { title }]) => title === name)?.[0] ?? "";
+    const named = models.filter(([, { title }]) => title === name).map(([model]) => model);
+    return named.find(connectedDevice) ?? named[0] ?? "";
   }
 
   function look(): Sight {
@@ -145,7 +150,7 @@ function createUser(clock: PageClock) {
       await clock.pass(400);
       const { model } = look();
       if (waited > within) throw new Error(`There is no way back to the device: ${describe()}`);
-      if (!plugged()) plug(family, Object.keys(models)[0] ?? "");
+      if (!plugged()) plug(family, modelsOf(family)[0] ?? "");
       const hasDialog = seen(dialog).length > 0;
       calm = !hasDialog && model in models && connectedDevice(model) ? calm + 1 : 0;
       if (calm) continue;
@@ -156,10 +161,7 @@ function createUser(clock: PageClock) {
         [hasDialog, `${dialog} button[aria-label^="Close"]`],
         [hasDialog, `${dialog} button`, "Cancel"],
         [hasDialog, `${dialog} button`, "Not now"],
-        [
-          waited > 2000,
-          `#deviceConnectedGrid .device-card[data-device-model="${plugged()}"]:not([aria-disabled=true])`,
-        ],
+        [waited > 2000, `#deviceConnectedGrid ${cardOf(plugged())}:not([aria-disabled=true])`],
         [waited > 4000, `.device-card[data-device-model="${plugged()}"]:not([aria-disabled=true])`],
         [waited > 6000, "#tormakMouseConnectButton, #ovCordaConnectButton"],
         [waited > 8000, "#gateConnectButton"],
@@ -174,17 +176,24 @@ function createUser(clock: PageClock) {
   const describe = () =>
     `${document.body.className} ${seen("#gateStatus, .modal-overlay").map(({ textContent }) => textContent)}`;
 
-  function plug(family: FamilyName, model: string): void {
+  /** Returns the models that may be plugged in, beginning with the one that this run begins with. */
+  function modelsOf(family: FamilyName): string[] {
+    const models = Object.keys(FAMILIES[family].models);
+    const first = Number(localStorage.getItem(FIRST_MODEL)) % models.length;
+    return [...models.slice(first), ...models.slice(0, first)];
+  }
+
+  function plug(family: FamilyName, model: string, way = 0): void {
     const { links = [{}] } = FAMILIES[family].models[model as never] as { links?: PlugOptions[] };
-    void simulator.plug(model, { granted: true, ...links[0] });
+    void simulator.plug(model, { granted: true, ...links[way % links.length] });
   }
 
   const deskOf = (family: FamilyName): Desk => ({
     hands,
     clock,
     look,
-    models: Object.keys(FAMILIES[family].models),
-    plug: (model) => plug(family, model),
+    models: modelsOf(family),
+    plug: (model, way) => plug(family, model, way),
   });
 
   return {
@@ -221,7 +230,7 @@ function createUser(clock: PageClock) {
     },
 
     catalog(family: FamilyName, { withAccount = false } = {}): Catalog {
-      const { models, settings, faults, presses = [] }: Family = FAMILIES[family];
+      const { models, settings, faults, presses = {} }: Family = FAMILIES[family];
       const factsOf = ([name, { options, ofDevice = false, sets = {} }]: [string, Setting]) =>
         [name, { options, ofDevice, sets }] as const;
       const deeds = Object.entries<Deed>(withAccount ? ALL_DEEDS : DEEDS).map(
@@ -237,7 +246,7 @@ function createUser(clock: PageClock) {
           ]),
         ),
         faults: [...faults],
-        presses: [...presses],
+        presses,
         deeds: Object.fromEntries(deeds) as Catalog["deeds"],
       };
     },
@@ -248,8 +257,9 @@ function createUser(clock: PageClock) {
       await clock.pass(100);
     },
 
-    /** Starts a run with one device of the family. */
-    async begin(family: FamilyName): Promise<void> {
+    /** Starts a run with one device of the family. `first` chooses its model. */
+    async begin(family: FamilyName, first = 0): Promise<void> {
+      localStorage.setItem(FIRST_MODEL, String(first));
       await clock.pass(1000);
       for (const device of simulator.devices()) device.unplug();
       await comeBack(family);
@@ -259,12 +269,13 @@ function createUser(clock: PageClock) {
       (await ALL_DEEDS[name]?.act(deskOf(family), choice as Choice)) as Outcome | undefined,
 
     /** Presses a button on the device whose page is open. */
-    press(code: string): void {
-      const { model } = look();
-      const device = connectedDevice(model);
+    press(code: string): Sight {
+      const before = look();
+      const device = connectedDevice(before.model);
       if (!device?.firmware.codes?.includes(code)) throw new Impossible(`the device has no ${code}`);
       device.press(code);
       device.release(code);
+      return before;
     },
 
     /** Makes the next exchanges with the open page's device fail. */
