@@ -140,7 +140,8 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
   }
 
   /**
-   * Takes over the keyboard's changes and returns their names, or null if the user has edited the page in the meantime.
+   * Takes over the keyboard's changes, also into the profile, which the next connection writes. Returns their names, or
+   * null if the user has edited the page in the meantime.
    */
   async function takeChanges(manager: MechanicalManager): Promise<string[] | null> {
     const { hardware } = runtime;
@@ -179,7 +180,10 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
       changes.push("settings");
       showConfig(config);
     }
-    if (changes.length > 0) parts.render();
+    if (changes.length > 0) {
+      parts.render();
+      ports.saveActiveProfile();
+    }
     if (changes[0] === "lighting" && runtime.livePreview) parts.scheduleLivePreview();
     return changes;
   }
@@ -250,9 +254,7 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
       const isOpen = runtime.manager === manager && manager.hidDevice?.opened;
       if (!isOpen || runtime.backgrounded || document.hidden) return;
       const changes = await takeChanges(manager);
-      if (!changes?.length) return;
-      ports.saveActiveProfile();
-      ports.log("Changed on the keyboard", changes.join(", "));
+      if (changes?.length) ports.log("Changed on the keyboard", changes.join(", "));
     },
   };
 }

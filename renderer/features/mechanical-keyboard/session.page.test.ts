@@ -71,11 +71,13 @@ describe("a change made on the keyboard itself", () => {
   });
 
   test("is reported by an R-Pro board; a newer edit on the page stays", async () => {
-    const { keyboard, wait, brightness, told, dom, page } = await connect("VO61RPRO");
+    const { keyboard, wait, brightness, told, dom, page, saveActiveProfile } = await connect("VO61RPRO");
+    saveActiveProfile.mockClear();
     keyboard.press("Fn+ArrowUp");
     keyboard.press("Fn+ArrowUp");
     await wait(700);
     expect([brightness(), told("Changed on the keyboard")]).toEqual(["100", undefined]);
+    expect(saveActiveProfile).toHaveBeenCalledOnce();
 
     page.mechanical?.setTab("lighting");
     keyboard.press("Fn+ArrowUp");
@@ -93,13 +95,14 @@ describe("a change made on the keyboard itself", () => {
     ["by its receiver", { link: "receiver" }, "lighting", "Windows"],
     ["by its receiver, with its settings on screen", { link: "receiver" }, "settings", "Mac"],
   ])("the Mac/Windows switch of a board that is connected %s", async (_how, options, tab, mode) => {
-    const { move, wait, dom, page } = await connect("OV87RPRO", options);
+    const { move, wait, dom, page, saveActiveProfile } = await connect("OV87RPRO", options);
     const shown = () => /Current mode: (\w+)/.exec(dom.mechanicalPhysicalGuide.textContent)?.[1];
     expect(shown()).toBe("Windows");
     page.mechanical?.setTab(tab);
+    saveActiveProfile.mockClear();
     move(39, 1);
     await wait(3000);
-    expect(shown()).toBe(mode);
+    expect([shown(), saveActiveProfile.mock.calls.length]).toEqual([mode, mode === "Mac" ? 1 : 0]);
   });
 
   test("waits until the studio is visible again", async () => {

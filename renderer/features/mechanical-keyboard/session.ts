@@ -78,7 +78,9 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     if (!isOpen() || hardwareSyncs > 0) return;
     const moved = config.macMode !== runtime.config?.macMode;
     parts.showConfig(config);
-    if (moved) render();
+    if (!moved) return;
+    render();
+    ports.saveActiveProfile();
   }
 
   function watch(manager: MechanicalManager): void {
