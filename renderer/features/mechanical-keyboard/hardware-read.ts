@@ -15,7 +15,7 @@ import { defaultLayers } from "./default-layers";
 import { reported, SETTING_NAMES } from "./keyboard-settings";
 import { rememberedBrightness } from "./lighting-edits";
 import { LIGHT } from "./profile-data";
-import { byIndex, type HardwareMirror, type LayerMaps } from "./runtime";
+import { byIndex, type HardwareMirror, isOpen, type LayerMaps } from "./runtime";
 
 export interface HardwareAnswers {
   layers: readonly (readonly MechanicalKeyEntry[])[];
@@ -42,6 +42,8 @@ export interface HardwareRead {
   showAccentLight(lighting: AccentLightingState): void;
   /** Takes over changes that the user has made on the keyboard itself. */
   followKeyboardChanges(manager: MechanicalManager): Promise<void>;
+  /** Takes over the latest of these changes now, before another profile is chosen. They belong to the current one. */
+  takeLastChanges(): Promise<void>;
   schedulePhysicalSettingsRefresh(): void;
   cancelPhysicalSettingsRefresh(): void;
 }
@@ -188,6 +190,11 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
     return changes;
   }
 
+  /** In the background, the page sends no requests of its own. */
+  function mayAsk(manager: MechanicalManager): boolean {
+    return runtime.manager === manager && isOpen(manager) && !runtime.backgrounded && !document.hidden;
+  }
+
   async function refreshSettings(): Promise<void> {
     const { manager } = runtime;
     if (!manager) return;
@@ -250,11 +257,15 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
       return true;
     },
 
+    async takeLastChanges() {
+      const { manager } = runtime;
+      // A keyboard that doesn't answer doesn't get the next profile either, and the page says so then.
+      if (manager && mayAsk(manager)) await takeChanges(manager).catch(() => {});
+    },
+
     async followKeyboardChanges(manager) {
-      const isOpen = runtime.manager === manager && manager.hidDevice?.opened;
-      if (!isOpen || runtime.backgrounded || document.hidden) return;
-      const changes = await takeChanges(manager);
-      if (changes?.length) ports.log("Changed on the keyboard", changes.join(", "));
+      const changes = mayAsk(manager) && (await takeChanges(manager));
+      if (changes && changes.length > 0) ports.log("Changed on the keyboard", changes.join(", "));
     },
   };
 }

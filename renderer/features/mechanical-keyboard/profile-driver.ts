@@ -124,7 +124,10 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
     get factoryReset() {
       return model.can("factoryReset");
     },
-    settled: parts.editsEnded,
+    async settled() {
+      await parts.editsEnded();
+      await parts.takeLastChanges();
+    },
     snapshot: () => snapshot(context),
     neutral: () => neutral(context),
     apply: (data, options) => parts.duringHardwareSync(() => apply(data, options)),

@@ -105,6 +105,18 @@ describe("a change made on the keyboard itself", () => {
     expect([shown(), saveActiveProfile.mock.calls.length]).toEqual([mode, mode === "Mac" ? 1 : 0]);
   });
 
+  test.each(["OV75PROV2", "OV87RPRO"])(
+    "belongs to the profile that was active, even if another is chosen at once: %s",
+    async (modelKey) => {
+      const { keyboard, brightness, page, saveActiveProfile } = await connect(modelKey);
+      const before = Number(brightness());
+      saveActiveProfile.mockClear();
+      keyboard.press("Fn+ArrowUp");
+      await passing(Promise.resolve(page.mechanical?.profileDriver.settled?.()));
+      expect([Number(brightness()), saveActiveProfile.mock.calls.length]).toEqual([before - 10, 1]);
+    },
+  );
+
   test("waits until the studio is visible again", async () => {
     const { keyboard, wait, brightness, page } = await connect("OV75PROV2");
     page.mechanical?.setBackgrounded(true);
