@@ -267,7 +267,7 @@ function lightSettings(
 
 // ---- Macros
 
-const MACRO_KEYS = { Escape: 0x29, Tab: 0x2b, Space: 0x2c };
+const MACRO_KEYS = { 1: 0x1e, Escape: 0x29, Tab: 0x2b };
 
 /** The first step of a macro. */
 function macro({ firmware }: Board, slot: number): Setting {
