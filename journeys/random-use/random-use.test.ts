@@ -10,6 +10,7 @@ afterAll(() => place.close());
 
 it.concurrent.each([
   ["he-keyboards", 1],
+  ["mechanical-keyboards", 23],
   ["mice", 1],
   ["headset", 1],
 ] as const)("random use of %s loses nothing (seed %i)", async (subject, seed) => {
