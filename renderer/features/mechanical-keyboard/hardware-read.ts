@@ -199,8 +199,10 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
     const { manager } = runtime;
     if (!manager) return;
     try {
+      // The keyboard reports a change only once, so it is asked again if an answer gets lost.
+      const changes = await takeChanges(manager).catch(() => takeChanges(manager));
       // The user's current edits come first.
-      if (!(await takeChanges(manager)) && runtime.manager === manager) schedulePhysicalSettingsRefresh();
+      if (!changes && runtime.manager === manager) schedulePhysicalSettingsRefresh();
     } catch (error) {
       if (runtime.manager === manager) ports.log("Keyboard settings refresh", errorMessage(error));
     }

@@ -105,6 +105,14 @@ describe("a change made on the keyboard itself", () => {
     expect([shown(), saveActiveProfile.mock.calls.length]).toEqual([mode, mode === "Mac" ? 1 : 0]);
   });
 
+  test("is shown even if an R-Pro board's first answer gets lost", async () => {
+    const { keyboard, wait, brightness } = await connect("VO61RPRO");
+    keyboard.fail("lose-reply");
+    keyboard.press("Fn+ArrowUp");
+    await wait(10_000);
+    expect(brightness()).toBe("110");
+  });
+
   test.each(["OV75PROV2", "OV87RPRO"])(
     "belongs to the profile that was active, even if another is chosen at once: %s",
     async (modelKey) => {
