@@ -75,11 +75,13 @@ export function createProfileDefaults(context: ProfileContext): ProfileDefaults 
     const id = defaultProfileId(modelKey);
     const existing = state.profiles.find((profile) => profile.id === id);
     const profile = existing ?? defaultProfileRecord(modelKey);
-    if (!existing) state.profiles.unshift(profile);
-    // Settings that weren't read from the device must never be written to it.
-    if (needsDeviceSeed || (!existing && !profiles.profileDeviceWasRead(modelKey))) {
-      profile.data.needsDeviceSeed = true;
+    if (!existing) {
+      state.profiles.unshift(profile);
+      // Settings that weren't read from the device must never be written to it.
+      if (profiles.profileDeviceWasRead(modelKey)) profile.data.seededFromDevice = true;
+      else profile.data.needsDeviceSeed = true;
     }
+    if (needsDeviceSeed) profile.data.needsDeviceSeed = true;
     return profile;
   }
 

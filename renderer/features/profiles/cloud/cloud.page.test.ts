@@ -6,8 +6,10 @@ import type { Memory } from "../../../../simulator/he-keyboard/memory";
 import type { ProfileData, ProfileRecord } from "../../../core/state/profiles";
 import { openTestBench } from "../../../studio/test/bench";
 import { passing } from "../../../studio/test/time";
+import { wireHeadset } from "../../../studio/wiring/peripherals";
 import { createCloudRefresh } from "../../../studio/workspaces/cloud-refresh";
 import { createGamepadController } from "../../gamepad";
+import { createOvCordaController } from "../../headset";
 import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
 import { profileSettingsDigest } from "../records";
@@ -15,6 +17,7 @@ import { cloudRowSignature, cloudSignatureDigest } from "../signatures";
 
 const OV75 = "VE75VIRADU";
 const DEFAULT = `default:${OV75}`;
+const HEADSET = "OVCORDA";
 const OV61 = "DT61USQMHMHEARGB";
 const TABLE = "device_profiles";
 const STORE = "ov-he-studio-profiles-v1";
@@ -37,12 +40,17 @@ async function openStudio(backend = new Backend()) {
   const email = "mara@player.example";
   const { client, userId } = await openComputer(backend, email);
   const elsewhere = (await openComputer(backend, email)).client;
+  let headset: ReturnType<typeof createOvCordaController> | undefined;
   const desk = await openTestBench((studio) => ({
     gamepad: createGamepadController(studio),
     profiles: createProfileController(studio),
+    get headset() {
+      return headset;
+    },
     workspaces: createCloudRefresh(studio),
   }));
   const { bench, page, state } = desk;
+  headset = createOvCordaController(wireHeadset(desk));
   const profiles = page.profiles as unknown as ProfileParts;
   await profiles.loadStoredProfiles();
   Object.assign(state.auth, { client, user: { id: userId, email } });
@@ -357,6 +365,21 @@ test.each([
     expect(state.profiles).toHaveLength(kept ? 2 : 1);
   },
 );
+
+test("a headset's settings give way to the account's if nobody has changed them, even after a reload", async () => {
+  const { bench, page, profiles, state, elsewhere, sync } = await openStudio();
+  const payload = { ovCorda: { features: { surround: true } } };
+  const headset = { peripheral_type: "headset", model_key: HEADSET, payload };
+  await elsewhere.create(`default:${HEADSET}`, 1, headset);
+  await bench.plug(HEADSET);
+  bench.choose(HEADSET);
+  expect(await page.headset?.connect()).toBe(true);
+  state.deviceLibrary.profileModelKey = HEADSET;
+  profiles.ensureLayoutDefaultProfile();
+  await profiles.loadStoredProfiles();
+  await sync();
+  expect(profiles.profilesForLayout()).toMatchObject([{ data: payload }]);
+});
 
 test("one user's Default profile never replaces another's, and its picture stays with its owner", async () => {
   const { sync, elsewhere, row, local, add, edit } = await openStudio();
