@@ -28,11 +28,11 @@ export interface ProfileRecord {
   cloudSignatureDigest?: string;
   /** The name at the last sync. */
   cloudName?: string;
-  /** Checksum of the settings at the last sync, without the view. */
+  /** Checksum of the settings at the last sync that have an effect on a device. */
   cloudSettingsDigest?: string;
   /** The user who signed out while the account lacked edits in this Default profile. */
   unsentOwnerId?: string;
-  /** Checksum of the settings at that time, without the view. Later edits belong to the next user. */
+  /** The same checksum at that time. Later edits belong to the next user. */
   unsentSettingsDigest?: string;
   /** Checksum of an upload whose answer hasn't arrived. The account may have it nevertheless. */
   cloudSentDigest?: string;

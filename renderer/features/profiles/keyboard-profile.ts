@@ -41,6 +41,14 @@ export function withOwnRecords(
   return { ...found, ...Object.fromEntries(own.map((member) => [member, savedValue(member)])) };
 }
 
+/** Returns a copy without the settings that a profile only records. */
+export function withoutKeyboardRecords(data: ProfileData): ProfileData {
+  const settings = { ...data };
+  for (const member of ONLY_RECORDED) delete settings[member];
+  if (data.keyMaps) settings.keyMaps = withBindingsOf({}, data.keyMaps);
+  return settings;
+}
+
 type Entry = readonly [key: unknown, action: unknown];
 
 const isBinding = ([, action]: Entry) => belongsToKeyboard(action as KeyAction);

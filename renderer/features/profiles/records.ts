@@ -5,12 +5,7 @@ import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
 import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from "./game-icons";
 import { profileModelKey } from "./page-owner";
-import {
-  cloudSignatureDigest,
-  profileCloudPayload,
-  stableProfileJson,
-  storedCloudSignatureDigest,
-} from "./signatures";
+import { profileCloudPayload, stableProfileJson, storedCloudSignatureDigest } from "./signatures";
 
 /** The Default profile of older stores, which supported only one model. */
 export const LEGACY_DEFAULT_PROFILE_ID = "default";
@@ -98,22 +93,6 @@ export function cloneProfileValue<Value>(value: Value): Value {
 /** Returns a text that is the same for equal settings. */
 export function profileSettingsSignature(data: ProfileData): string {
   return stableProfileJson(profileCloudPayload(data));
-}
-
-/** Members that describe the view on the page. */
-const VIEW_MEMBERS = ["keyboardView", "layer", "riloSkin"];
-
-const signatureWithoutView = (data: ProfileData) =>
-  profileSettingsSignature(withoutMembers(data, VIEW_MEMBERS));
-
-/** Returns true if both have the same effect on the device. */
-export function profileSettingsAgree(one: ProfileData, other: ProfileData): boolean {
-  return signatureWithoutView(one) === signatureWithoutView(other);
-}
-
-/** Returns a checksum that is the same for settings with the same effect on the device. */
-export function profileSettingsDigest(data: ProfileData): string {
-  return cloudSignatureDigest(signatureWithoutView(data));
 }
 
 /** Joins both texts. Cuts the start if the name would be too long. */

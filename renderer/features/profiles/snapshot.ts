@@ -8,16 +8,11 @@ import {
 } from "../../registry";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
+import { profileSettingsAgree } from "./effective-settings";
 import { inTravelSteps } from "./hardware/travel-steps";
 import { HE_MEMBER_NAMES, HE_MEMBERS } from "./he-profile";
 import { noteKeyboardRecords, withOwnRecords } from "./keyboard-profile";
-import {
-  cloneProfileValue,
-  profileLayout,
-  profileSettingsAgree,
-  profileSettingsSignature,
-  touchProfile,
-} from "./records";
+import { cloneProfileValue, profileLayout, profileSettingsSignature, touchProfile } from "./records";
 
 export interface ProfileSnapshots {
   /** Returns the settings on the model's screens, in the form of its family. */

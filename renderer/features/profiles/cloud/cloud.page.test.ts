@@ -12,7 +12,7 @@ import { createGamepadController } from "../../gamepad";
 import { createOvCordaController } from "../../headset";
 import { createProfileController } from "..";
 import type { ProfileParts } from "../context";
-import { profileSettingsDigest } from "../records";
+import { profileSettingsDigest } from "../effective-settings";
 import { cloudRowSignature, cloudSignatureDigest } from "../signatures";
 
 const OV75 = "VE75VIRADU";
@@ -337,7 +337,12 @@ test("a new computer uses the account's Default profile and doesn't fill it from
 });
 
 test.each([
-  ["an unchanged one here is replaced", { layer: "fn" }, {}, undefined],
+  [
+    "one with changes only to the view or the keyboard is replaced",
+    { layer: "fn", pollRate: 4 },
+    {},
+    undefined,
+  ],
   ["a changed one here stays as a copy", {}, { brightness: 4 }, 4],
 ])(
   "at the first sign-in, this computer gets the account's Default profile, and %s",

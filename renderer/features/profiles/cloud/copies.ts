@@ -1,6 +1,7 @@
 import type { ProfileRecord } from "../../../core/state/profiles";
 import type { ProfileContext } from "../context";
-import { copyOfProfile, profileSettingsAgree, profileSettingsSignature } from "../records";
+import { profileSettingsAgree } from "../effective-settings";
+import { copyOfProfile, profileSettingsSignature } from "../records";
 import { cloudSignatureDigest } from "../signatures";
 
 /**

@@ -2,6 +2,7 @@ import type { ProfileRecord } from "../../../core/state/profiles";
 import { isRecord } from "../../../core/stored";
 import { peripheralTypeForModel } from "../../../registry";
 import type { ProfileContext } from "../context";
+import { profileSettingsAgree, profileSettingsDigest } from "../effective-settings";
 import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from "../game-icons";
 import {
   DEFAULT_PROFILE_NAME,
@@ -11,8 +12,6 @@ import {
   profileLayout,
   profileModifiedAt,
   profilePeripheralType,
-  profileSettingsAgree,
-  profileSettingsDigest,
 } from "../records";
 import {
   type CloudProfileContent,

@@ -6,10 +6,11 @@ import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../../../he-workspace/cleanup/h
 import { familyForModel } from "../../../registry";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
+import { profileSettingsAgree } from "../effective-settings";
 import { HE_MEMBERS, HE_PARTS, type HePart, membersOfPart } from "../he-profile";
 import { withOwnRecords } from "../keyboard-profile";
 import { screensOf } from "../page-owner";
-import { profileLayout, profileSettingsAgree, profileSettingsSignature, touchProfile } from "../records";
+import { profileLayout, profileSettingsSignature, touchProfile } from "../records";
 import type { SavedLighting } from "./lighting";
 import { inTravelSteps } from "./travel-steps";
 import { createVerifiedHardware, partSignatures, type VerifiedHardware } from "./verified";

@@ -1,7 +1,8 @@
 import type { ProfileRecord } from "../../../core/state/profiles";
 import { addCopy, copyForOwner } from "../cloud/copies";
 import type { ProfileContext } from "../context";
-import { profileIsDefault, profileSettingsDigest } from "../records";
+import { profileSettingsDigest } from "../effective-settings";
+import { profileIsDefault } from "../records";
 
 /**
  * All users of a computer share its Default profiles, but their edits belong to them. Edits that were made while nobody
