@@ -79,7 +79,6 @@ export class SharedUse implements Run {
       return `${this.#nameOf(computer)}'s log: ${logged.join(" | ")}`;
     });
     const text = [...faults, "", ...this.story, "", ...(await Promise.all(logs))].join("\n");
-    if (process.env.DUMP) console.log(JSON.stringify(this.wishes.dump(), null, 1));
     throw new Breach([...this.#people].reduce((text, [id, name]) => text.replaceAll(id, name), text));
   }
 

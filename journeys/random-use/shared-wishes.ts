@@ -42,6 +42,17 @@ interface Wanted {
 const isDefault = ({ id }: Pick<ProfileCopy, "id">) => id.startsWith("default:");
 const defaultsIn = ({ profiles }: View) =>
   profiles.filter((profile) => isDefault(profile) && !profile.isPlaceholder);
+const newDefault = (id: string): ProfileCopy => ({
+  id,
+  model: id.replace("default:", ""),
+  name: "Default profile",
+  owner: "",
+  isPlaceholder: true,
+  revision: 0,
+  isUnsent: true,
+  settings: {},
+  members: {},
+});
 const ownerIn = ({ user, computer }: View) => user || computer;
 /** Returns a profile's key. Each user has a Default profile, and so does each computer without a signed-in user. */
 const keyOf = (owner: string, id: string) => (isDefault({ id }) ? `${id} of ${owner}` : id);
@@ -59,6 +70,8 @@ export class SharedWishes {
   readonly #views = new Map<string, View>();
   /** Rows of the accounts at the last look. */
   #rows: readonly ProfileCopy[] = [];
+  /** Keys of the profiles that were in an account. */
+  readonly #sent = new Set<string>();
   /** Profiles that users know. Others must be copies. */
   readonly #known = new Set<string>();
   /** Profiles that a user has deleted since the last comparison. */
@@ -69,15 +82,14 @@ export class SharedWishes {
   /** `here` returns the name of the computer that the user sits at. */
   constructor(readonly here: () => string) {}
 
-  dump() {
-    return [...this.#wanted.entries()].map(([k, w]) => [k, w.isApart, JSON.stringify([...w.wishes])]);
-  }
   // ---- What users do
 
   set(id: string, setting: string, value: unknown): void {
     const at = this.here();
     const view = this.#views.get(at);
-    const profile = view?.profiles.find((profile) => profile.id === id);
+    // The page of a device that was just opened has a new Default profile.
+    const profile =
+      view?.profiles.find((profile) => profile.id === id) ?? (isDefault({ id }) && newDefault(id));
     if (!view || !profile) return;
     const wanted = this.#wantedFrom(ownerIn(view), profile);
     const before = valueIn(profile, setting);
@@ -148,6 +160,7 @@ export class SharedWishes {
       if (former && former.user !== view.user) this.#changeUser(former, view);
     }
     this.#rows = rows;
+    for (const { owner, id } of rows) this.#sent.add(keyOf(owner, id));
     if (this.#created) this.#noteNew(this.#created);
     this.#created = null;
   }
@@ -159,6 +172,8 @@ export class SharedWishes {
     this.#known.add(to);
     const wanted = this.#wantedFrom(ownerIn(view), profile);
     const source = this.#wanted.get(keyOf(ownerIn(view), from));
+    // If the user had to sign in first, it has the settings of the account's Default profile.
+    wanted.isApart = source?.isApart ?? false;
     for (const [setting, wishes] of source?.wishes ?? []) {
       const recent = wishes.filter(({ at, isRecent }) => at === view.computer && isRecent);
       wanted.wishes.set(setting, structuredClone(recent));
@@ -202,18 +217,12 @@ export class SharedWishes {
   /** Returns what isn't as the users want it. */
   compare(): string[] {
     const everything = this.#everything();
-    const faults = this.#rows.flatMap((row) => this.#compareRow(row));
-    for (const wanted of this.#wanted.values()) {
-      if (this.#deleted.has(wanted.id)) continue;
-      const owned = ({ id, owner }: ProfileCopy) => id === wanted.id && owner === wanted.owner;
-      const found =
-        this.#rows.find(owned) ??
-        this.#views.get(wanted.owner)?.profiles.find(({ id }) => id === wanted.id) ??
-        everything.find(owned);
-      if (found) faults.push(...this.#compareOne(wanted, found, everything));
-      else faults.push(`${wanted.id} of ${wanted.owner} is gone`);
-    }
-    return faults;
+    const wanted = [...this.#wanted.values()].filter(({ id }) => !this.#deleted.has(id));
+    return [
+      ...this.#rows.flatMap((row) => this.#compareRow(row)),
+      ...wanted.flatMap((each) => this.#findFalse(each, everything)),
+      ...wanted.flatMap((each) => this.#findLost(each, everything)),
+    ];
   }
 
   #everything(): ProfileCopy[] {
@@ -231,37 +240,49 @@ export class SharedWishes {
     return this.#known.has(id) || isDefault({ id }) || isApart ? [] : [`No user has created ${name} (${id})`];
   }
 
-  #compareOne(wanted: Wanted, found: ProfileCopy, everything: readonly ProfileCopy[]): string[] {
-    const { known, wishes, id, model, owner } = wanted;
-    const all = [...wishes.values()].flat();
+  /** Returns true if the profile has changes that its account can't have got in their order. */
+  #isApart({ isApart, wishes, owner }: Wanted): boolean {
     // Changes that didn't reach the account wait on their computer until their user signs in there again.
-    const isWaiting = all.some(({ at }) => at !== owner && this.#views.get(at)?.user !== owner);
-    const isApart = wanted.isApart || isWaiting;
+    const isWaiting = ({ at }: Wish) => at !== owner && this.#views.get(at)?.user !== owner;
+    return isApart || [...wishes.values()].flat().some(isWaiting);
+  }
+
+  /** Returns settings that nobody has chosen for the profile. */
+  #findFalse(wanted: Wanted, everything: readonly ProfileCopy[]): string[] {
+    const { known, wishes, id, owner } = wanted;
+    const found =
+      this.#views.get(owner)?.profiles.find((profile) => profile.id === id) ??
+      everything.find((copy) => copy.id === id && copy.owner === owner);
+    // If a user was never online with a Default profile, it is still on its computer.
+    const isAwaited = !isDefault(wanted) || this.#sent.has(keyOf(owner, id));
+    if (!found) return isAwaited ? [`${id} of ${owner} is gone`] : [];
+    return [...new Set([...Object.keys(known), ...wishes.keys()])].flatMap((setting) => {
+      const chosen = wishes.get(setting) ?? [];
+      const allowed = this.#isApart(wanted)
+        ? [known[setting], ...chosen.flatMap(({ values }) => values)]
+        : (chosen.at(-1)?.values ?? [known[setting]]);
+      const value = valueIn(found, setting);
+      return isValue(setting, value, allowed)
+        ? []
+        : [`${setting} of ${found.name} (${id} of ${owner}) is ${value}, not ${allowed.join(" or ")}`];
+    });
+  }
+
+  /** Returns settings that a user chose on one of several computers, and that no profile has any more. */
+  #findLost(wanted: Wanted, everything: readonly ProfileCopy[]): string[] {
+    const { wishes, id, model, owner } = wanted;
+    if (!this.#isApart(wanted)) return [];
     const isCopy = (copy: ProfileCopy) => !this.#known.has(copy.id) || copy.name.includes(" - Copy");
     const places = everything.filter((copy) => copy.model === model && (copy.id === id || isCopy(copy)));
-    const faults: string[] = [];
-    for (const setting of new Set([...Object.keys(known), ...wishes.keys()])) {
-      const own = wishes.get(setting) ?? [];
-      const latest = own.at(-1)?.values ?? [known[setting]];
-      const allowed = isApart ? [known[setting], ...own.flatMap(({ values }) => values)] : latest;
-      const value = valueIn(found, setting);
-      if (!isValue(setting, value, allowed))
-        faults.push(
-          `${setting} of ${found.name} (${id} of ${owner}) is ${value}, not ${allowed.join(" or ")}`,
-        );
-      if (!isApart || setting === "name") continue;
-      for (const { at, values, start, isReplaced } of own) {
-        const isKept =
-          isReplaced ||
-          values.includes(start) ||
-          places.some((copy) => isValue(setting, valueIn(copy, setting) ?? "", values));
-        if (!isKept)
-          faults.push(
-            `${setting} of ${found.name} (${id} of ${owner}) was set to ${values.join(" or ")} at ${at}, and is lost`,
-          );
-      }
-    }
-    return faults;
+    const isKept = (setting: string, { values, start, isReplaced }: Wish) =>
+      isReplaced ||
+      values.includes(start) ||
+      places.some((copy) => isValue(setting, valueIn(copy, setting) ?? "", values));
+    return [...wishes].flatMap(([setting, chosen]) => {
+      const lost = chosen.filter((wish) => setting !== "name" && !isKept(setting, wish));
+      const where = `${setting} of ${id} of ${owner}`;
+      return lost.map(({ at, values }) => `${where} was set to ${values.join(" or ")} at ${at}, and is lost`);
+    });
   }
 
   /** Makes the current settings the wanted ones. */
