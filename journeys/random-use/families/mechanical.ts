@@ -269,6 +269,9 @@ function lightSettings(
 
 const MACRO_KEYS = { 1: 0x1e, Escape: 0x29, Tab: 0x2b };
 
+/** Returns true if the page reports that the keyboard didn't take the macros. They are kept for the next connection. */
+const hasUnsavedMacros = () => document.querySelector("#mechanicalMacroStatus[data-state=error]") !== null;
+
 /** The first step of a macro. */
 function macro({ firmware }: Board, slot: number): Setting {
   const tab = `#mechanicalMacroSlots button:nth-child(${slot + 1})`;
@@ -284,11 +287,12 @@ function macro({ firmware }: Board, slot: number): Setting {
       hands.tap("#mechanicalAddMacroAction");
     },
     shown(hands) {
+      if (hasUnsavedMacros()) return undefined;
       hands.tap(tab);
       const key = hands.seen("#mechanicalMacroTimeline strong")[0]?.textContent ?? "";
       return MACRO_KEYS[key as keyof typeof MACRO_KEYS] ?? 0;
     },
-    stored: (data) => firstKey(inProfile(data).macroData),
+    stored: (data) => (hasUnsavedMacros() ? null : firstKey(inProfile(data).macroData)),
     held: (memory) => firstKey(firmware.read(memory).macros),
   };
 }

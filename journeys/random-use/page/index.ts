@@ -156,6 +156,8 @@ function createUser(clock: PageClock) {
       if (calm) continue;
       for (const { firmware } of simulator.devices()) {
         if (firmware.codes?.includes("move")) firmware.press?.("move", 1); // a mouse may be asleep
+        if (firmware.codes?.includes("power") && waited > 0 && waited % 10_000 === 0)
+          firmware.press?.("power", 1); // or switched off
       }
       const ways: [boolean, string, string?][] = [
         [hasDialog, `${dialog} button[aria-label^="Close"]`],
