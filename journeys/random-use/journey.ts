@@ -20,6 +20,8 @@ export interface Run {
   readonly computer: Computer;
   readonly wishes: Pick<Wishes, "set" | "copy" | "forget" | "interrupted" | "settled">;
   readonly story: string[];
+  /** The text of a profile that the user has exported. */
+  file: string;
   /** Lets time pass between two steps. */
   pass(milliseconds: number): Promise<void>;
   /** Waits until nothing happens any more. Then it throws a `Breach` if something isn't as the user wants it. */
@@ -102,6 +104,22 @@ function deed(name: string, choice: object, interrupts: boolean, pause: number):
     if (outcome?.name) wishes.set(outcome.profile, "name", outcome.name, { isSure: true });
   });
 }
+
+const exportProfile = (pause: number) =>
+  step("export the profile", pause, async (run) => {
+    run.file = await run.computer.do((family) => user.exportProfile(family), run.family);
+  });
+
+const importProfile = (pause: number) =>
+  step("import the exported profile", pause, async ({ computer, family, file, wishes }) => {
+    if (!file) throw new Error("Impossible: nothing was exported");
+    const { profile, settings = {} } = await computer.do(
+      ([family, file]) => user.importProfile(family, file),
+      [family, file] as const,
+    );
+    for (const [setting, value] of Object.entries(settings))
+      wishes.set(profile, setting, value, { isSure: true });
+  });
 
 const reload = (pause: number) =>
   step("reload the page", pause, async ({ computer, wishes }) => {
@@ -186,6 +204,8 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
       : []),
     { weight: 3, arbitrary: pause.map(reload) },
     { weight: 1, arbitrary: pause.map(reopen) },
+    { weight: 2, arbitrary: pause.map(exportProfile) },
+    { weight: 2, arbitrary: pause.map(importProfile) },
     { weight: 5, arbitrary: fc.constant(rest) },
     ...others,
   ];
@@ -259,6 +279,7 @@ export async function randomUse(computer: Computer, family: FamilyName, options:
       computer,
       wishes,
       story: [],
+      file: "",
       pass: (pause) => computer.do((pause) => user.clock.pass(pause), pause),
       compare: () => compare(run, wishes),
     };

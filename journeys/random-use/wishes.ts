@@ -34,8 +34,9 @@ export class Wishes {
     else this.#wishes.get(owner)?.delete(setting);
   }
 
+  /** Expects the same settings in a new profile. It has a name of its own. */
   copy(from: string, to: string): void {
-    const settings = [...(this.#wishes.get(from) ?? [])];
+    const settings = [...(this.#wishes.get(from) ?? [])].filter(([name]) => name !== "name");
     this.#wishes.set(to, new Map(settings.map(([name, wish]) => [name, structuredClone(wish)])));
   }
 

@@ -1,9 +1,7 @@
-import { chooseAction, type Deed, type Desk, signIn } from "./deeds";
+import { type Deed, type Desk, signIn } from "./deeds";
 import { Impossible } from "./hands";
 
 /** What users do with an account that several computers share. */
-
-const NAMES = ["Aim", "Büro", "Racing", "Late night"] as const;
 
 const logIn = (address: string, weight: number): Deed => ({
   weight,
@@ -29,23 +27,16 @@ export const ACCOUNT_DEEDS = {
       await hands.until(() => !look().user.id, 10_000);
     },
   },
-  "rename a profile": {
-    weight: 2,
-    choices: { which: [0, 1, 2, 3] },
-    async act(desk, { which }) {
-      const { hands, clock } = desk;
-      const profile = await chooseAction(desk, "Rename", which);
-      await clock.pass(50);
-      const name = NAMES[which] ?? "";
-      hands.type(".profile-rename input", name);
-      hands.tap(".profile-rename button");
-      return { profile, name };
-    },
-  },
 } satisfies Record<string, Deed>;
 
+function openBackup({ hands }: Desk): void {
+  if (hands.seen("#exportProfileButton").length === 0) hands.tap(".drawer-summary", "Local backup");
+}
+
 /** Returns the content of the file that the active profile is exported to. */
-export async function exportProfile({ hands, clock }: Desk): Promise<string> {
+export async function exportProfile(desk: Desk): Promise<string> {
+  const { hands, clock } = desk;
+  openBackup(desk);
   const { createObjectURL } = URL;
   let file: Blob | undefined;
   URL.createObjectURL = (blob: Blob) => {
@@ -60,7 +51,9 @@ export async function exportProfile({ hands, clock }: Desk): Promise<string> {
   return clock.wait((file as Blob).text());
 }
 
-export async function importProfile({ hands }: Desk, text: string): Promise<void> {
+export async function importProfile(desk: Desk, text: string): Promise<void> {
+  const { hands } = desk;
+  openBackup(desk);
   const field = document.querySelector<HTMLInputElement>("#importProfileInput");
   if (!field || hands.seen("#exportProfileButton").length === 0) throw new Impossible("there is no import");
   const files = new DataTransfer();

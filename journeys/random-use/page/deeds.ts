@@ -45,6 +45,7 @@ export interface Desk {
 }
 
 const ADDRESS = "mara@player.example";
+const NAMES = ["Aim", "Büro", "Racing", "Late night"] as const;
 const HOME = ":is(#deviceHubButton, .device-home-button)";
 export const MENU = "#profileSelectMenu";
 
@@ -52,8 +53,11 @@ export const MENU = "#profileSelectMenu";
 export const cardOf = (model = "") => `.device-card[data-device-model="${catalogModelKeyForModel(model)}"]`;
 
 export async function openMenu({ hands }: Desk): Promise<void> {
-  if (hands.seen(MENU).length === 0) hands.tap("#profileSelectButton");
-  await hands.until(() => hands.seen(`${MENU} .profile-row`).length > 0, 500);
+  const { seen, tap, until } = hands;
+  if (seen(MENU).length === 0) tap("#profileSelectButton");
+  // At first, it still has the rows from last time.
+  const active = seen("#profileSelectLabel")[0]?.textContent?.trim();
+  await until(() => seen(`${MENU} [role=menuitemradio][aria-checked=true]`, active).length > 0, 500);
 }
 
 /** Clicks a profile's button in the menu, such as "Delete". Returns the profile's id. */
@@ -62,8 +66,10 @@ export async function chooseAction(desk: Desk, action: string, which = 0): Promi
   const buttons = desk.hands.seen(`${MENU} [aria-label^="${action} "]:enabled`);
   const button = buttons[which % Math.max(1, buttons.length)];
   if (!button) throw new Impossible(`there is no profile to ${action.toLowerCase()}`);
+  // The click may replace the button.
+  const { profileId = "" } = button.closest<HTMLElement>("[data-profile-id]")?.dataset ?? {};
   button.click();
-  return button.closest<HTMLElement>("[data-profile-id]")?.dataset.profileId ?? "";
+  return profileId;
 }
 
 function handleOf(model: string) {
@@ -183,6 +189,20 @@ export const DEEDS = {
       await desk.clock.pass(200);
       desk.hands.tap("#confirmDeleteProfileButton");
       return { profile, isDeleted: true };
+    },
+  },
+  "rename a profile": {
+    weight: 2,
+    choices: { which: [0, 1, 2, 3] },
+    async act(desk, { which }) {
+      const { hands, clock, look } = desk;
+      const name = NAMES[which] ?? "";
+      if (look().profiles.some((profile) => profile.name === name)) throw new Impossible(`${name} exists`);
+      const profile = await chooseAction(desk, "Rename", which);
+      await clock.pass(50);
+      hands.type(".profile-rename input", name);
+      hands.tap(".profile-rename button");
+      return { profile, name };
     },
   },
   "look away and back": {

@@ -317,9 +317,10 @@ function createUser(clock: PageClock) {
       );
       const differences: string[] = [...device.violations()];
       const stored: Comparison["stored"] = {};
-      for (const { id, data } of profiles()) {
+      for (const { id, name, data } of profiles()) {
         if (data.layout !== model || data.needsDeviceSeed) continue;
-        stored[id] = Object.fromEntries(settings.map(([name, { stored }]) => [name, stored(data) ?? null]));
+        const values = settings.map(([setting, { stored }]) => [setting, stored(data) ?? null]);
+        stored[id] = { name, ...Object.fromEntries(values) };
       }
       for (const [name, value] of Object.entries(held)) {
         if (settingOf(model, name).ofDevice) continue;
