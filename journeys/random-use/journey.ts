@@ -163,6 +163,7 @@ async function compare({ computer, family, catalog, story }: Run, wishes: Wishes
   if (faults.length > 0) {
     throw new Breach([...faults, "", ...story, "", ...found.logged.slice(-12)].join("\n"));
   }
+  await computer.do(() => user.forgetLog());
   const ofDevice = Object.entries(catalog.settings[found.model] ?? {}).filter(([, { ofDevice }]) => ofDevice);
   wishes.adopt(found, new Set(ofDevice.map(([name]) => name)));
 }

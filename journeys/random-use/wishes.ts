@@ -13,6 +13,9 @@ interface Wish {
 const REFUSALS =
   /fail|incomplete|not (taken|saved|kept|changed|verified|activated)|lost|skipped|staged|canceled|paused|unavailable|couldn't|didn't/i;
 
+/** Entries that contain such words, though nothing was refused. Keyboards' pages have them all the time. */
+const HARMLESS = /3D view unavailable|SOCD staged/;
+
 export class Wishes {
   /** By profile (or by device, for its own settings), then by setting. */
   readonly #wishes = new Map<string, Map<string, Wish>>();
@@ -52,7 +55,7 @@ export class Wishes {
 
   /** Returns what isn't as the user wants it. */
   compare({ stored, held, device, logged }: Comparison): string[] {
-    const wasRefused = logged.some((text) => REFUSALS.test(text));
+    const wasRefused = logged.some((text) => REFUSALS.test(text) && !HARMLESS.test(text));
     const faults: string[] = [];
     for (const [owner, settings] of this.#wishes) {
       const found = owner === device ? held : stored[owner];

@@ -144,7 +144,7 @@ const color = (cap: Cap, letter: string): Setting => ({
       document.querySelector<HTMLElement>(`${cap(letter)} .paint`)?.style ?? {};
     return isShown ? hex(backgroundColor.match(/\d+/g)?.map(Number) ?? [0, 0, 0]) : undefined;
   },
-  stored: (data) => entryOf(data, data.keyColors, letter),
+  stored: (data) => entryOf(data, data.keyColors, letter) ?? hex([0, 0, 0]),
   // Other effects leave the key colors on the keyboard as they are.
   held: ({ keys, lighting }: Memory) =>
     lighting.effect === CUSTOM ? hex(keys[`Key${letter}`]?.colors[lighting.layer]) : undefined,
@@ -194,6 +194,7 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
     options: { bound: true },
     choose(hands) {
       select(hands, cap, "D");
+      hands.tap(".remap-layers button", "Base");
       const drawer = '[data-advanced-remap="macro"]';
       if (hands.seen(`${drawer}[open]`).length === 0) hands.tap(`${drawer} summary`);
       hands.tap("#applyMacroButton");

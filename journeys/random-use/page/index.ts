@@ -86,6 +86,8 @@ function createUser(clock: PageClock) {
   });
 
   const familyOf = (model: string) => Object.values<Family>(FAMILIES).find(({ models }) => model in models);
+  /** True once a device of this page was made to fail. */
+  let hadFaults = false;
   const rail = (name: string) => `#deviceRailNav [aria-label="${name}"]`;
 
   function profiles(): ProfileRecord[] {
@@ -205,6 +207,7 @@ function createUser(clock: PageClock) {
     look,
     comeBack,
     logged: (from: number) => logged.slice(from),
+    forgetLog: () => void logged.splice(0),
 
     /** Returns the profiles in the page's storage, or else those in the account server's rows. */
     profileCopies(rows?: readonly ProfileRow[]): ProfileCopy[] {
@@ -286,6 +289,7 @@ function createUser(clock: PageClock) {
       const device = connectedDevice(model);
       if (!device) throw new Impossible("no device's page is open");
       device.fail(fault, { after });
+      hadFaults = true;
     },
 
     /** Changes a setting of the device whose page is open. If none is, the user opens one first. */
@@ -316,6 +320,8 @@ function createUser(clock: PageClock) {
         settings.map(([name, { held }]) => [name, held(memory, model) ?? null]),
       );
       const differences: string[] = [...device.violations()];
+      // The page writes such settings again, but it has lost them itself.
+      if (!hadFaults) differences.push(...logged.filter((text) => text.includes("The keyboard had lost")));
       const stored: Comparison["stored"] = {};
       for (const { id, name, data } of profiles()) {
         if (data.layout !== model || data.needsDeviceSeed) continue;
