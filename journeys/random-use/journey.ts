@@ -6,7 +6,7 @@ import { Wishes } from "./wishes";
 /** Random use of the studio with devices of one family. */
 
 /** Time between two steps, from a double-click to a break. */
-export const PAUSES = [60, 60, 150, 400, 400, 1200, 5000];
+export const PAUSES = [60, 60, 150, 400, 700, 1200, 5000];
 /** Time after which the page must have finished everything. */
 const REST_MS = 20_000;
 /** A change that is older than this has reached its device and its profile. */
@@ -69,11 +69,22 @@ function change(setting: string, option: string, pause: number): Step {
     );
     const facts = catalog.settings[model]?.[setting];
     if (!facts || !profile) return;
-    wishes.set(facts.ofDevice ? device : profile.id, setting, facts.options[option], { isSure: true });
+    const value = facts.options[option];
+    if (value !== undefined)
+      wishes.set(facts.ofDevice ? device : profile.id, setting, value, { isSure: true });
     for (const [other, value] of Object.entries(facts.sets))
       wishes.set(profile.id, other, value, { isSure: true });
   });
 }
+
+/** Takes several steps. Users often change more than one setting of a section at once. */
+const inARow = (steps: readonly Step[]): Step => ({
+  check: () => true,
+  toString: () => steps.join("\n"),
+  async run(model, run) {
+    for (const each of steps) await each.run(model, run);
+  },
+});
 
 function fault(name: string, after: number, pause: number): Step {
   return step(`after ${after} exchanges: ${name}`, pause, ({ computer }) =>
@@ -172,15 +183,28 @@ async function compare({ computer, family, catalog, story }: Run, wishes: Wishes
 export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.WeightedArbitrary<Step>[] {
   const pause = fc.constantFrom(...PAUSES);
   const buttons = Object.keys(presses);
-  const names = [...new Set(Object.values(settings).flatMap((each) => Object.keys(each)))];
+  const all = Object.values(settings).flatMap((each) => Object.entries(each));
+  const sections = new Set(all.map(([, { at }]) => at));
+  const namesIn = (section: string) =>
+    new Set(all.filter(([, { at }]) => at === section).map(([name]) => name));
   const optionsOf = (name: string) => [
     ...new Set(Object.values(settings).flatMap((each) => Object.keys(each[name]?.options ?? {}))),
   ];
+  const changeIn = (section: string, after = pause) =>
+    fc
+      .constantFrom(...namesIn(section))
+      .chain((name) =>
+        fc.tuple(fc.constantFrom(...optionsOf(name)), after).map((rest) => change(name, ...rest)),
+      );
   const changes = fc
-    .constantFrom(...names)
-    .chain((name) =>
-      fc.tuple(fc.constantFrom(...optionsOf(name)), pause).map((rest) => change(name, ...rest)),
-    );
+    .constantFrom(...sections)
+    .chain((section) => fc.array(changeIn(section), { minLength: 1, maxLength: 3 }))
+    .map(inARow);
+  // The device has the last change then, but the page doesn't know it.
+  const switchingOff = fc
+    .constantFrom(...sections)
+    .chain((section) => changeIn(section, fc.constant(5)))
+    .map((last) => inARow([fault("lose-reply", 0, 0), last, press("power", REST_MS)]));
   const others = Object.entries(deeds).map(([name, { weight, choices, interrupts }]) => {
     const choice = fc.record(
       Object.fromEntries(Object.entries(choices).map(([what, values]) => [what, fc.constantFrom(...values)])),
@@ -191,18 +215,22 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
     };
   });
   return [
-    { weight: 34, arbitrary: changes },
+    { weight: 25, arbitrary: changes },
     ...(faults.length > 0
       ? [
           {
-            weight: 3,
-            arbitrary: fc.tuple(fc.constantFrom(...faults), fc.nat(6), pause).map((each) => fault(...each)),
+            weight: 5,
+            // A fault is only found if something is changed then.
+            arbitrary: fc
+              .tuple(fc.constantFrom(...faults), fc.constantFrom(0, 0, 0, 1, 2, 5), pause, changes)
+              .map(([name, after, pause, next]) => inARow([fault(name, after, pause), next])),
           },
         ]
       : []),
     ...(buttons.length > 0
       ? [{ weight: 4, arbitrary: fc.tuple(fc.constantFrom(...buttons), pause).map((each) => press(...each)) }]
       : []),
+    ...(faults.length > 0 && buttons.includes("power") ? [{ weight: 2, arbitrary: switchingOff }] : []),
     { weight: 3, arbitrary: pause.map(reload) },
     { weight: 1, arbitrary: pause.map(reopen) },
     { weight: 2, arbitrary: pause.map(exportProfile) },

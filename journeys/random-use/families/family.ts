@@ -6,7 +6,7 @@ import type { Hands } from "../page/hands";
 export interface Setting {
   /** The section in the device's rail. */
   readonly at: string;
-  /** The options, with their value in profile and device. */
+  /** The options, with their value in profile and device. Undefined if choosing it doesn't change the setting yet. */
   readonly options: Readonly<Record<string, unknown>>;
   /** Changes it with the page's controls. Its section is open. */
   choose(hands: Hands, option: string): void | Promise<void>;

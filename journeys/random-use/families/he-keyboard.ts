@@ -111,13 +111,13 @@ const deadband = (cap: Cap, letter: string, step: number): Setting => ({
   held: ({ keys }: Memory) => Number(((keys[`Key${letter}`]?.deadband.top ?? 0) * step).toFixed(2)),
 });
 
-/** A ready-made SOCD rule, by the name of its button and the usages of its keys. */
-const socdRule = (button: string, first: number, second: number): Setting => {
+/** An SOCD rule for the keys with these usages. */
+const socdRule = (first: number, second: number, choose: Setting["choose"]): Setting => {
   const isRule = (keys: readonly unknown[] = []) => keys[0] === first && keys[1] === second;
   return {
     at: "SOCD",
     options: { saved: true },
-    choose: (hands) => hands.tap(".axis-shortcut", button),
+    choose,
     stored({ socdList }) {
       const rules = socdList as { keyCode1: number; keyCode2: number }[] | undefined;
       return rules?.some(({ keyCode1, keyCode2 }) => isRule([keyCode1, keyCode2]));
@@ -125,6 +125,17 @@ const socdRule = (button: string, first: number, second: number): Setting => {
     held: ({ socd }: Memory) => socd.rules.some((rule) => isRule(rule?.keys)),
   };
 };
+
+/** Saves a rule of the user's own, for W and S. */
+async function saveOwnRule(hands: Hands): Promise<void> {
+  const { tap, pick, until, seen } = hands;
+  if (seen("#newSocdButton:enabled").length === 0) tap(".axis-shortcut", "Enable");
+  await until(() => seen("#newSocdButton:enabled").length > 0);
+  tap("#newSocdButton");
+  pick(".socd-editor .field:has(#socdKey1)", "W");
+  pick(".socd-editor .field:has(#socdKey2)", "S");
+  tap("#applySocdButton");
+}
 
 const CUSTOM = 10;
 const color = (cap: Cap, letter: string): Setting => ({
@@ -175,8 +186,33 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
     (letter) => `deadband of ${letter}`,
     (letter) => deadband(cap, letter, step),
   ),
-  "SOCD of A and D": socdRule("WASD", 0x04, 0x07),
-  "SOCD of the arrow keys": socdRule("Arrows", 0x50, 0x4f),
+  "SOCD of A and D": socdRule(0x04, 0x07, (hands) => hands.tap(".axis-shortcut", "WASD")),
+  "SOCD of the arrow keys": socdRule(0x50, 0x4f, (hands) => hands.tap(".axis-shortcut", "Arrows")),
+  "SOCD of W and S": socdRule(0x1a, 0x16, saveOwnRule),
+  "SOCD of both at once": {
+    at: "SOCD",
+    options: { saved: undefined },
+    choose({ tap }) {
+      tap(".axis-shortcut", "WASD");
+      tap(".axis-shortcut", "Arrows");
+    },
+    sets: { "SOCD of A and D": true, "SOCD of the arrow keys": true },
+    stored: () => undefined,
+    held: () => undefined,
+  },
+  "all SOCD rules": {
+    at: "SOCD",
+    options: { "replaced by one for W and S": undefined },
+    async choose(hands) {
+      hands.tap(".axis-shortcut", "Clear");
+      hands.tap(".axis-shortcut", "Delete all rules?");
+      await hands.until(() => hands.seen("[data-socd-select]").length === 0);
+      await saveOwnRule(hands);
+    },
+    sets: { "SOCD of A and D": false, "SOCD of the arrow keys": false, "SOCD of W and S": true },
+    stored: () => undefined,
+    held: () => undefined,
+  },
   effect: {
     at: "Lighting",
     options: { Static: 0, Wave: 2, Neon: 3, Custom: CUSTOM },
@@ -226,6 +262,9 @@ export const HE_KEYBOARDS: Family = {
     "late-reply",
     "double-reply",
     "refuse-write",
+    // More often than the others, because the keyboard confirms what it then loses.
+    "forgotten-write",
+    "forgotten-write",
     "forgotten-write",
     "busy",
   ],

@@ -63,7 +63,12 @@ const MICE: Readonly<Record<string, Mouse>> = {
         rate: [125, 250, 500, 1000][((light[2] ?? 0) & 15) - 1] ?? 0,
         dpis: [0, 1, 2].map((stage) => ((light[5 + stage] ?? 0) + 1) * 100),
         buttons: [0, 1, 2, 3, 4].map((button) => buttons.slice(4 * button, 4 * button + 4)),
-        switches: { MotionSync: !!motion, AngleSnapping: !!angle, RippleControl: !!ripple },
+        switches: {
+          MotionSync: !!motion,
+          AngleSnapping: !!angle,
+          RippleControl: !!ripple,
+          DpiStage3: ((light[4] ?? 0) & 4) === 0,
+        },
       };
     },
   },
@@ -90,7 +95,7 @@ const MICE: Readonly<Record<string, Mouse>> = {
 
 interface StoredMouse {
   reportRate: number;
-  dpiStages: { x: number }[];
+  dpiStages: { x: number; enabled?: boolean }[];
   buttons: { assignments: { type: number; param: number; bytes?: number[] }[] };
   sensor: Record<string, unknown>;
 }
@@ -99,8 +104,10 @@ const inProfile = ({ tormakMouse }: ProfileData) => tormakMouse as StoredMouse;
 const byText = (values: readonly unknown[]) =>
   Object.fromEntries(values.map((value) => [String(value), value]));
 
+const stageRow = (stage: number) => `#tormakMouseDpiStages .tormak-dpi-row:nth-child(${stage + 1})`;
+
 function dpi(mouse: Mouse, stage: number): Setting {
-  const field = `#tormakMouseDpiStages .tormak-dpi-row:nth-child(${stage + 1}) [type=number]`;
+  const field = `${stageRow(stage)} [type=number]`;
   return {
     at: "DPI",
     options: byText(mouse.dpis),
@@ -115,7 +122,7 @@ function button(mouse: Mouse, number: number): Setting {
   const field = `#tormakMouseAssignments > label:nth-child(${number + 1})`;
   return {
     at: "Buttons",
-    options: byText(Object.keys(mouse.actions)),
+    options: { ...byText(Object.keys(mouse.actions)), "Macro (edit below)": undefined },
     choose: (hands, option) => hands.pick(field, option),
     shown(hands) {
       const [list] = hands.seen(`${field} .enhanced-select-button`);
@@ -130,8 +137,12 @@ function button(mouse: Mouse, number: number): Setting {
   };
 }
 
-function flag(mouse: Mouse, name: string): Setting {
-  const control = `#tormakMouse${name}`;
+function flag(
+  mouse: Mouse,
+  name: string,
+  control = `#tormakMouse${name}`,
+  stored: Setting["stored"] = (data) => inProfile(data).sensor[name.charAt(0).toLowerCase() + name.slice(1)],
+): Setting {
   const isOn = () => document.querySelector<HTMLInputElement>(control)?.checked;
   return {
     at: "DPI",
@@ -140,7 +151,7 @@ function flag(mouse: Mouse, name: string): Setting {
       if (isOn() !== (option === "on")) hands.tap(control);
     },
     shown: isOn,
-    stored: (data) => inProfile(data).sensor[name.charAt(0).toLowerCase() + name.slice(1)],
+    stored,
     held: (memory) => mouse.held(memory).switches[name],
   };
 }
@@ -150,6 +161,23 @@ function settings(mouse: Mouse): Record<string, Setting> {
     "DPI of stage 1": dpi(mouse, 0),
     "DPI of stage 2": dpi(mouse, 1),
     "DPI of stage 3": dpi(mouse, 2),
+    // The active stage may differ from the profile's, because a button on the mouse changes it too.
+    "active DPI stage": {
+      at: "DPI",
+      options: { 1: undefined, 2: undefined },
+      choose: (hands, option) => hands.tap(`${stageRow(Number(option) - 1)} button`),
+      stored: () => undefined,
+      held: () => undefined,
+    },
+    // This also switches the stage on.
+    "stage 3 as the active one": {
+      at: "DPI",
+      options: { chosen: undefined },
+      sets: { "stage 3": true },
+      choose: (hands) => hands.tap(`${stageRow(2)} button`),
+      stored: () => undefined,
+      held: () => undefined,
+    },
     "back button": button(mouse, 3),
     "forward button": button(mouse, 4),
     "motion sync": flag(mouse, "MotionSync"),
@@ -167,9 +195,31 @@ function settings(mouse: Mouse): Record<string, Setting> {
   };
 }
 
+/** Only this mouse can have an active stage that is off. */
+const TORMAK_SETTINGS: Readonly<Record<string, Setting>> = {
+  "stage 3 as the active one, and switched off": {
+    at: "DPI",
+    options: { chosen: undefined },
+    sets: { "stage 3": false },
+    choose({ tap, seen }) {
+      tap(`${stageRow(2)} button`);
+      if (seen(`${stageRow(2)} .tormak-dpi-enabled:checked`).length > 0)
+        tap(`${stageRow(2)} .tormak-dpi-enabled`);
+    },
+    stored: () => undefined,
+    held: () => undefined,
+  },
+  "stage 3": flag(
+    MICE.TORMAK_V2 as Mouse,
+    "DpiStage3",
+    `${stageRow(2)} .tormak-dpi-enabled`,
+    (data) => inProfile(data).dpiStages[2]?.enabled !== false,
+  ),
+};
+
 export const MICE_IN_USE: Family = {
   models: MICE,
-  settings: (model) => settings(MICE[model] as Mouse),
+  settings: (model) => ({ ...settings(MICE[model] as Mouse), ...(model === "TORMAK_V2" && TORMAK_SETTINGS) }),
   faults: ["lose-reply", "lose-request", "late-reply", "double-reply", "refuse-write", "ignore-write"],
   presses: { dpi: [], "dpi-up": [], "dpi-down": [], move: [], power: [] },
   shownModel(hands: Hands) {

@@ -1,6 +1,7 @@
 import type { ProfileRecord } from "../../../renderer/core/state/profiles";
 import { BACKEND_URL } from "../../../simulator/backend/backend";
 import type { PlugOptions } from "../../../simulator/firmware";
+import type { DeviceHandle } from "../../../simulator/handle";
 import type { Family, Setting } from "../families/family";
 import { HE_KEYBOARDS } from "../families/he-keyboard";
 import { HEADSETS } from "../families/headset";
@@ -50,7 +51,10 @@ export interface Sight {
 export interface Catalog {
   settings: Record<
     string,
-    Record<string, { ofDevice: boolean; options: Record<string, unknown>; sets: Record<string, unknown> }>
+    Record<
+      string,
+      { at: string; ofDevice: boolean; options: Record<string, unknown>; sets: Record<string, unknown> }
+    >
   >;
   faults: string[];
   /** Buttons on the devices, with the settings that they change. */
@@ -74,6 +78,7 @@ function createUser(clock: PageClock) {
   const hands = createHands(clock);
   const { tap, seen, until } = hands;
   const logged: string[] = [];
+  const switchedOff = new Set<DeviceHandle>();
 
   document.addEventListener("DOMContentLoaded", () => {
     const log = document.querySelector("#activityLog");
@@ -145,6 +150,8 @@ function createUser(clock: PageClock) {
   /** Returns to the page of a connected device, as a user finds it. */
   async function comeBack(family: FamilyName, within = 60_000): Promise<void> {
     const { models } = FAMILIES[family];
+    for (const device of switchedOff) device.press("power");
+    switchedOff.clear();
     const dialog = ".modal-overlay";
     const plugged = () => simulator.devices().find(({ modelKey }) => modelKey in models)?.modelKey;
     let calm = 0;
@@ -236,8 +243,8 @@ function createUser(clock: PageClock) {
 
     catalog(family: FamilyName, { withAccount = false } = {}): Catalog {
       const { models, settings, faults, presses = {} }: Family = FAMILIES[family];
-      const factsOf = ([name, { options, ofDevice = false, sets = {} }]: [string, Setting]) =>
-        [name, { options, ofDevice, sets }] as const;
+      const factsOf = ([name, { at, options, ofDevice = false, sets = {} }]: [string, Setting]) =>
+        [name, { at, options, ofDevice, sets }] as const;
       const deeds = Object.entries<Deed>(withAccount ? ALL_DEEDS : DEEDS).map(
         ([name, { weight, choices = {}, interrupts = false }]) => {
           return [name, { weight, choices, interrupts }] as const;
@@ -280,6 +287,7 @@ function createUser(clock: PageClock) {
       if (!device?.firmware.codes?.includes(code)) throw new Impossible(`the device has no ${code}`);
       device.press(code);
       device.release(code);
+      if (code === "power" && !switchedOff.delete(device)) switchedOff.add(device);
       return before;
     },
 
