@@ -26,7 +26,7 @@ const nameOf = ({ actions }: Mouse, action: Bytes) =>
 const MICE: Readonly<Record<string, Mouse>> = {
   PB318: {
     title: "OV GARROW PRO",
-    links: [{}, { link: "receiver" }],
+    links: [{ link: "receiver" }, {}],
     dpis: [400, 850, 1600, 5000, 30100],
     rates: [1000, 2000, 4000, 8000],
     actions: { "Middle click": [1, 4, 0], Back: [1, 8, 0], Forward: [1, 16, 0], Disabled: [0, 0, 0] },

@@ -1,4 +1,5 @@
 import { catalogModelKeyForModel } from "../../../renderer/registry";
+import type { DeviceHandle } from "../../../simulator/handle";
 import type { PageClock } from "./clock";
 import { type Hands, Impossible } from "./hands";
 import type { Sight } from "./index";
@@ -41,12 +42,15 @@ export interface Desk {
   look(): Sight;
   /** Models that may be plugged in. */
   readonly models: readonly string[];
-  plug(model: string, way: number): void;
+  plug(model: string, way?: number): void;
 }
 
 const ADDRESS = "mara@player.example";
 const NAMES = ["Aim", "Büro", "Racing", "Late night"] as const;
 const HOME = ":is(#deviceHubButton, .device-home-button)";
+const CONNECT = "#tormakMouseConnectButton, #ovCordaConnectButton, #gateConnectButton";
+/** The browser's list of devices. */
+const LIST = "dialog.simulated-chooser";
 export const MENU = "#profileSelectMenu";
 
 /** Returns the selector of a device's card. Some models share one. */
@@ -133,6 +137,61 @@ export const DEEDS = {
       plug(model, way);
     },
   },
+  "plug in a second one of the model": {
+    weight: 1,
+    interrupts: true,
+    act({ look, plug }) {
+      const { model, plugged } = look();
+      if (plugged.filter((each) => each === model).length !== 1) throw new Impossible("there isn't just one");
+      plug(model);
+    },
+  },
+  "plug the device in again beside the browser's open list": {
+    weight: 1,
+    interrupts: true,
+    choices: { after: [0, 100, 1500] },
+    async act({ look, hands, plug, clock }, { after }) {
+      const { model } = look();
+      handleOf(model).unplug();
+      await hands.until(() => hands.seen(CONNECT).length > 0);
+      hands.tap(CONNECT);
+      await hands.until(() => document.querySelector(LIST));
+      plug(model);
+      await clock.pass(after);
+      simulator.choose(null);
+      await hands
+        .until(() => look().model === model, 20_000)
+        .catch(() => {
+          throw new Error("The device doesn't connect by itself once the browser's list is closed.");
+        });
+    },
+  },
+  "pick another one of the model while a program holds the first": {
+    weight: 1,
+    interrupts: true,
+    async act({ look, hands, plug }) {
+      const { model, plugged } = look();
+      if (plugged.filter((each) => each === model).length !== 1) throw new Impossible("there isn't just one");
+      const plugIn = (way: number) => {
+        plug(model, way);
+        return simulator.devices().at(-1) as DeviceHandle;
+      };
+      handleOf(model).unplug();
+      const held = plugIn(1);
+      held.fail("refuse-open", { times: 1000 });
+      const free = plugIn(0);
+      await hands.until(() => free.opened || hands.seen(CONNECT).length > 0, 20_000);
+      if (!free.opened) hands.tap(CONNECT);
+      await hands.until(() => free.opened || document.querySelector(LIST), 20_000);
+      if (!free.opened) simulator.choose(free);
+      await hands
+        .until(() => free.opened, 20_000)
+        .catch(() => {
+          throw new Error("The device that the user picked isn't opened.");
+        });
+      held.unplug();
+    },
+  },
   "click a card": {
     weight: 5,
     interrupts: true,
@@ -143,6 +202,24 @@ export const DEEDS = {
       if (hands.seen(card).length === 0) hands.tap(HOME);
       await hands.until(() => hands.seen(card).length > 0, 1500);
       hands.tap(card);
+    },
+  },
+  "click a wrong card and then the right one": {
+    weight: 2,
+    interrupts: true,
+    choices: { which: [0, 1], after: [50, 150, 400] },
+    async act({ look, models, plug, hands, clock }, { which, after }) {
+      const missing = models.find((model) => !look().plugged.includes(model));
+      if (new Set(look().plugged).size < 2 && missing) plug(missing);
+      await clock.pass(3000);
+      const cards = look().plugged.map((model) => `.device-card[data-device-model="${model}"]`);
+      if (which) cards.reverse();
+      if (hands.seen(cards[0] ?? HOME).length === 0) hands.tap(HOME);
+      for (const card of cards.slice(0, 2)) {
+        await hands.until(() => hands.seen(card).length > 0, 1500);
+        hands.tap(card);
+        await clock.pass(after);
+      }
     },
   },
   "open the device list": {

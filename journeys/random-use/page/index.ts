@@ -300,9 +300,9 @@ function createUser(clock: PageClock) {
       hadFaults = true;
     },
 
-    /** Changes a setting of the device whose page is open. If none is, the user opens one first. */
+    /** Changes a setting of the device whose page is open. If none is, the user opens one first, or plugs one in. */
     async change(family: FamilyName, name: string, option: string): Promise<Sight> {
-      if (!look().model && simulator.devices().length > 0) {
+      if (!look().model) {
         await comeBack(family, 20_000).catch((error) => {
           throw new Impossible(error.message);
         });
