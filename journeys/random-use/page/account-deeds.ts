@@ -48,6 +48,7 @@ export async function exportProfile(desk: Desk): Promise<string> {
   } finally {
     URL.createObjectURL = createObjectURL;
   }
+  if (!file) throw new Impossible("the device is still being opened");
   return clock.wait((file as Blob).text());
 }
 

@@ -207,19 +207,24 @@ export const DEEDS = {
   "click a wrong card and then the right one": {
     weight: 2,
     interrupts: true,
-    choices: { which: [0, 1], after: [50, 150, 400] },
+    choices: { which: [0, 1], after: [50, 150] },
     async act({ look, models, plug, hands, clock }, { which, after }) {
       const missing = models.find((model) => !look().plugged.includes(model));
       if (new Set(look().plugged).size < 2 && missing) plug(missing);
       await clock.pass(3000);
-      const cards = look().plugged.map((model) => `.device-card[data-device-model="${model}"]`);
-      if (which) cards.reverse();
-      if (hands.seen(cards[0] ?? HOME).length === 0) hands.tap(HOME);
-      for (const card of cards.slice(0, 2)) {
-        await hands.until(() => hands.seen(card).length > 0, 1500);
-        hands.tap(card);
-        await clock.pass(after);
-      }
+      const [one = "", other = ""] = new Set(look().plugged);
+      const [wrong, right] = which ? [other, one] : [one, other];
+      if (cardOf(wrong) === cardOf(right)) throw new Impossible("both have the same card");
+      if (hands.seen(cardOf(wrong)).length === 0) hands.tap(HOME);
+      await hands.until(() => hands.seen(cardOf(wrong)).length > 0, 1500);
+      hands.tap(cardOf(wrong));
+      await clock.pass(after);
+      hands.tap(cardOf(right));
+      await hands
+        .until(() => look().model === right, 20_000)
+        .catch(() => {
+          throw new Error("The device whose card was clicked last isn't opened.");
+        });
     },
   },
   "open the device list": {

@@ -147,11 +147,18 @@ function createUser(clock: PageClock) {
     return setting;
   }
 
+  /** Switches mice on again and moves them, as users do before anything else. */
+  function wakeMice(): void {
+    for (const device of switchedOff) device.press("power");
+    switchedOff.clear();
+    for (const { firmware } of simulator.devices())
+      if (firmware.codes?.includes("move")) firmware.press?.("move", 1);
+  }
+
   /** Returns to the page of a connected device, as a user finds it. */
   async function comeBack(family: FamilyName, within = 60_000): Promise<void> {
     const { models } = FAMILIES[family];
-    for (const device of switchedOff) device.press("power");
-    switchedOff.clear();
+    wakeMice();
     const dialog = ".modal-overlay";
     const plugged = () => simulator.devices().find(({ modelKey }) => modelKey in models)?.modelKey;
     let calm = 0;
@@ -277,8 +284,10 @@ function createUser(clock: PageClock) {
       await comeBack(family);
     },
 
-    do: async (family: FamilyName, name: string, choice: object): Promise<Outcome | undefined> =>
-      (await ALL_DEEDS[name]?.act(deskOf(family), choice as Choice)) as Outcome | undefined,
+    async do(family: FamilyName, name: string, choice: object): Promise<Outcome | undefined> {
+      wakeMice();
+      return (await ALL_DEEDS[name]?.act(deskOf(family), choice as Choice)) as Outcome | undefined;
+    },
 
     /** Presses a button on the device whose page is open. */
     press(code: string): Sight {
