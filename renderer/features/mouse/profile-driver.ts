@@ -4,16 +4,39 @@ import { isRecord } from "../../core/stored";
 import type { MouseSettings } from "../../devices/mouse/mouse-settings";
 import type { MouseContext } from "./context";
 import { defaultSettings } from "./default-settings";
-import { differs, normalizedProfile, profileSettings } from "./profile-data";
+import { differs, normalizedProfile, profileSettings, withChanges } from "./profile-data";
 import { writeProfile } from "./profile-write";
 
 export function createProfileDriver(context: MouseContext): ProfileDriver {
   const { state, ports, product, session, parts } = context;
   const modelKey = () => product().spec.modelKey;
+  /** The last profile if its mouse refused it, and the settings that the mouse had instead. */
+  let refused: { model: string; wanted: unknown; held: unknown } | null = null;
 
   /** Returns a profile's data. Every mouse's settings are stored as `tormakMouse`. */
   function profileData(settings: MouseSettings): ProfileData {
     return { app: "Orvanta Studio", version: 2, layout: modelKey(), tormakMouse: profileSettings(settings) };
+  }
+
+  /**
+   * Returns the settings on the page. The profile keeps what its mouse has refused, and has the user's changes since
+   * then.
+   */
+  function shownData(): ProfileData {
+    const data = profileData(state.settings);
+    if (refused?.model !== data.layout) return data;
+    return { ...data, tormakMouse: withChanges(refused.wanted, refused.held, data.tormakMouse) };
+  }
+
+  async function write(wanted: MouseSettings): Promise<void> {
+    refused = null;
+    try {
+      await writeProfile(context, wanted);
+    } catch (error) {
+      const [kept, held] = [wanted, state.settings].map(profileSettings);
+      refused = { model: modelKey(), wanted: kept, held };
+      throw error;
+    }
   }
 
   /**
@@ -30,12 +53,13 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
     settled: parts.writesSettled,
     connected: parts.wasRead,
     hydrate: () => parts.refresh(),
-    snapshot: () => ({ ...profileData(state.settings), exportedAt: new Date().toISOString() }),
+    snapshot: () => ({ ...shownData(), exportedAt: new Date().toISOString() }),
     neutral: () => profileData(defaultSettings(product())),
 
     apply(data, { silent = false }: { silent?: boolean } = {}) {
       const wanted = settingsOf(data);
       if (!wanted) return false;
+      refused = null;
       state.settings = stagedOn(state.settings, wanted, context);
       parts.render();
       if (!silent) ports.log("Mouse profile loaded", `${product().spec.displayName} settings staged.`);
@@ -50,7 +74,7 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
       const held = parts.heldSettings();
       if (held && isHeld(held, data.tormakMouse, wanted)) parts.showReading(held, session());
       else {
-        await parts.withoutWrites(`${name}…`, () => writeProfile(context, wanted));
+        await parts.withoutWrites(`${name}…`, () => write(wanted));
         parts.setActionMessage(`${name} · saved and read back`);
       }
       return true;

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import { nextTask } from "../../devices/hid/next-task";
 import { pause } from "../../devices/hid/pause";
+import type { MouseSettings } from "../../devices/mouse/mouse-settings";
 import { openWithAllDevices } from "../test/all-devices";
 import { passTimeAtOnce } from "../test/time";
 
@@ -79,6 +80,30 @@ test("a profile that is chosen while its mouse is being opened is on the mouse a
     other.tormakMouse,
     own?.tormakMouse,
   ]);
+});
+
+test("a profile keeps settings that another mouse of the model refuses", async () => {
+  const { bench, page, profile, click, rests } = await openWithAllDevices();
+  const toggle = (id: string) => document.getElementById(`tormakMouse${id}`)?.click();
+  const sensor = () => (profile("default:SELKA")?.data.tormakMouse as MouseSettings | undefined)?.sensor;
+  const own = await bench.plug("SELKA", { granted: true });
+  await rests();
+  await page.hub.openDeviceHub();
+  click("SELKA");
+  await rests();
+  toggle("MotionSync");
+  await rests();
+  const { motionSync, rippleControl } = { ...sensor() };
+
+  const other = await bench.plug("SELKA", { granted: true });
+  other.fail("ignore-write", { times: 16 });
+  own.unplug();
+  await rests();
+  const shown = () => (document.getElementById("tormakMouseMotionSync") as HTMLInputElement).checked;
+  expect([page.mouse?.connected(), shown()]).toEqual([true, !motionSync]);
+  toggle("RippleControl");
+  await rests();
+  expect(sensor()).toMatchObject({ motionSync, rippleControl: !rippleControl });
 });
 
 test("a mouse that is unplugged while it is being connected connects once it is back", async () => {
