@@ -32,9 +32,7 @@ export async function loadViewer(
     state.riloViewer = viewer;
     if (page.modes.hasLocalRilo3dTestUnlock()) Object.assign(globalThis, { __ovheRiloViewer: viewer });
     page.navigation.syncKeyboardViewerSuspension();
-    // Without WebGL, the viewer has just reported that it is unavailable.
-    if (!state.riloViewerUnavailable)
-      page.core.log("3D view loaded", "Assets loaded after keyboard connection.");
+    page.core.log("3D view loaded", "Assets loaded after keyboard connection.");
     return viewer;
   } catch (error) {
     state.riloViewerLoadFailed = true;
