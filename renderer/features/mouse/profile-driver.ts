@@ -10,22 +10,22 @@ import { writeProfile } from "./profile-write";
 export function createProfileDriver(context: MouseContext): ProfileDriver {
   const { state, ports, product, session, parts } = context;
   const modelKey = () => product().spec.modelKey;
-  /** The last profile if its mouse refused it, and the settings that the mouse had instead. */
-  let refused: { model: string; wanted: unknown; held: unknown } | null = null;
+  /** The profile that the mouse has refused, with the user's changes since then, and the settings on the page. */
+  let refused: { model: string; wanted: unknown; shown: unknown } | null = null;
 
   /** Returns a profile's data. Every mouse's settings are stored as `tormakMouse`. */
   function profileData(settings: MouseSettings): ProfileData {
     return { app: "Orvanta Studio", version: 2, layout: modelKey(), tormakMouse: profileSettings(settings) };
   }
 
-  /**
-   * Returns the settings on the page. The profile keeps what its mouse has refused, and has the user's changes since
-   * then.
-   */
-  function shownData(): ProfileData {
+  /** Returns the settings to save: those on the page, but what the mouse has refused stays as the user wanted it. */
+  function wantedData(): ProfileData {
     const data = profileData(state.settings);
     if (refused?.model !== data.layout) return data;
-    return { ...data, tormakMouse: withChanges(refused.wanted, refused.held, data.tormakMouse) };
+    const shown = data.tormakMouse;
+    // Compare with the latest settings, so that a change back to the mouse's own value counts too.
+    refused = { ...refused, wanted: withChanges(refused.wanted, refused.shown, shown), shown };
+    return { ...data, tormakMouse: structuredClone(refused.wanted) };
   }
 
   async function write(wanted: MouseSettings): Promise<void> {
@@ -33,8 +33,11 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
     try {
       await writeProfile(context, wanted);
     } catch (error) {
-      const [kept, held] = [wanted, state.settings].map(profileSettings);
-      refused = { model: modelKey(), wanted: kept, held };
+      refused = {
+        model: modelKey(),
+        wanted: profileSettings(wanted),
+        shown: profileSettings(state.settings),
+      };
       throw error;
     }
   }
@@ -53,7 +56,7 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
     settled: parts.writesSettled,
     connected: parts.wasRead,
     hydrate: () => parts.refresh(),
-    snapshot: () => ({ ...shownData(), exportedAt: new Date().toISOString() }),
+    snapshot: () => ({ ...wantedData(), exportedAt: new Date().toISOString() }),
     neutral: () => profileData(defaultSettings(product())),
 
     apply(data, { silent = false }: { silent?: boolean } = {}) {

@@ -104,6 +104,13 @@ test("a profile keeps settings that another mouse of the model refuses", async (
   toggle("RippleControl");
   await rests();
   expect(sensor()).toMatchObject({ motionSync, rippleControl: !rippleControl });
+
+  // The user tries the other value, and then chooses the one that this mouse has.
+  for (const chosen of [motionSync, !motionSync]) {
+    toggle("MotionSync");
+    await rests();
+    expect(sensor()?.motionSync).toBe(chosen);
+  }
 });
 
 test("a mouse that is unplugged while it is being connected connects once it is back", async () => {
