@@ -122,7 +122,10 @@ export function createLateCheck(studio: Studio): LateCheck {
     const { manager, deviceInfo } = state;
     const lost = new Map<SettingsGroup, Loss>();
     if (!isHeSdkManager(manager) || !deviceInfo) return lost;
+    const thisCheck = timer;
     await page.keymap.inDeviceTurn(() => {});
+    // A change that ended just now has started a later check. The keyboard could still lose it after this one.
+    if (timer !== thisCheck) return lost;
     // While an effect is running, the keyboard may still have the key colors of another profile.
     const showsKeyColors = state.lighting.mode === CUSTOM_LIGHT_MODE;
     // Any other use of the keyboard replaces this record, which postpones the check.

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Memory } from "../../../../simulator/he-keyboard/memory";
+import { pause } from "../../../devices/hid/pause";
 import { passing, until } from "../../../studio/test/time";
 import { stableProfileJson } from "../signatures";
 import { openKeyboardDesk } from "../test/keyboard-desk";
@@ -110,6 +111,22 @@ test.each(CHANGES)(
     expect(after(memory())).toEqual(expected);
   },
 );
+
+test("a lost change is written again even if it waited for a slow one during an earlier change's check", async () => {
+  const desk = await openKeyboardDesk();
+  const { press, memory, page, dom } = desk;
+  const change = (code: string, value: number) => {
+    select(desk, "trigger", code);
+    slide(dom.triggerTravel, value);
+    return press(dom.applyTriggerButton);
+  };
+  await passing(change("KeyR", 3));
+  void page.keymap.inDeviceTurn(() => pause(3000));
+  desk.keyboard.fail("forgotten-write");
+  await passing(change("KeyF", 4));
+  await passing(pause(10_000));
+  expect(memory().keys.KeyF?.trigger.actuation).toBe(4);
+});
 
 const isBusy = ({ state, page }: Desk) => state.profileBusy || page.readIn.settingsAreMixed();
 
