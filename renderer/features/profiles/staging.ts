@@ -95,7 +95,10 @@ export function createProfileStaging(context: ProfileContext): ProfileStaging {
     const data = given as ProfileData;
     const { gamepadMode } = state;
     const { layout } = data;
+    // A connected keyboard decides which model the page shows, even if it has replaced the profile's keyboard just now.
+    const mayShowModel = !state.profileBusy && !page.core.hasDevice();
     if (
+      mayShowModel &&
       state.rawLayouts.has(layout) &&
       !modelSupports(layout, "launchLocked") &&
       layout !== state.layoutName

@@ -17,6 +17,24 @@ export interface DeviceTurns {
   inKeyMapTurn<Result>(task: Task<Result>): Promise<Result>;
 }
 
+/**
+ * Returns the manager for one turn. The manager also serves the next keyboard, which may be another model. A task that
+ * was only pausing when its keyboard was replaced must not continue on that one.
+ */
+function checkedBeforeCalls<Target extends object>(target: Target, check: () => void): Target {
+  return new Proxy(target, {
+    get(_target, name) {
+      const member: unknown = Reflect.get(target, name);
+      if (name === "hidProtocol") return checkedBeforeCalls(member as object, check);
+      if (typeof member !== "function") return member;
+      return (...values: unknown[]) => {
+        check();
+        return member.apply(target, values);
+      };
+    },
+  });
+}
+
 type Task<Result> = (manager: HeSdkManager) => Result | Promise<Result>;
 
 export function createDeviceTurns({ state, page }: Studio): DeviceTurns {
@@ -30,9 +48,12 @@ export function createDeviceTurns({ state, page }: Studio): DeviceTurns {
     if (!device || !isHeSdkManager(manager) || !open()) throw new Error("Keyboard disconnected.");
     const queue = queues.get(device) ?? new SerialQueue();
     queues.set(device, queue);
-    return queue.run(() => {
+    const checkOpen = () => {
       if (!open()) throw new Error("Keyboard disconnected.");
-      return task(manager);
+    };
+    return queue.run(() => {
+      checkOpen();
+      return task(checkedBeforeCalls(manager, checkOpen));
     });
   }
 

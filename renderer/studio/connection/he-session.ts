@@ -10,11 +10,17 @@ import type { Session } from "./session";
 
 const DEVICE_INFO_REPORT = 0x01;
 
-/** Opens a Hall-effect keyboard. Returns null if the SDK opened nothing. */
+/**
+ * Opens a Hall-effect keyboard. It counts as connected once the page shows its model, so that no setting of another model
+ * can reach it. Returns null if the SDK opened nothing.
+ */
 export async function openHeKeyboard(studio: Studio, session: Session): Promise<HeSdkManager | null> {
   const manager = await ensureManager(studio, session.device);
   session.manager = manager;
   if (!(await manager.openDevice(session.device))) return null;
+  await studio.page.identity.applyDetectedDeviceLayout(session.device, "USB descriptor");
+  if (manager.hidDevice !== session.device)
+    throw new Error("The keyboard was disconnected. Plug it in again.");
   studio.state.connected = true;
   session.opened = true;
   return manager;
