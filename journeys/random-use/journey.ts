@@ -196,9 +196,17 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
       .chain((name) =>
         fc.tuple(fc.constantFrom(...optionsOf(name)), after).map((rest) => change(name, ...rest)),
       );
-  const changes = fc
-    .constantFrom(...sections)
-    .chain((section) => fc.array(changeIn(section), { minLength: 1, maxLength: 3 }))
+  const changesIn = (section: string) =>
+    fc.array(changeIn(section), { minLength: 1, maxLength: 3 }).map(inARow);
+  const changes = fc.constantFrom(...sections).chain(changesIn);
+  const choose = (which: number) => pause.map((pause) => deed("choose a profile", { which }, false, pause));
+  // Users set up a second profile and then go on with the first one.
+  const twoProfiles = fc
+    .tuple(fc.constantFrom(...sections), fc.constantFrom(0, 1))
+    .chain(([section, first]) => {
+      const some = changesIn(section);
+      return fc.tuple(choose(first), some, choose(1 - first), some, choose(first), some);
+    })
     .map(inARow);
   // The device has the last change then, but the page doesn't know it.
   const switchingOff = fc
@@ -216,6 +224,7 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
   });
   return [
     { weight: 25, arbitrary: changes },
+    { weight: 4, arbitrary: twoProfiles },
     ...(faults.length > 0
       ? [
           {

@@ -91,8 +91,8 @@ function createUser(clock: PageClock) {
   });
 
   const familyOf = (model: string) => Object.values<Family>(FAMILIES).find(({ models }) => model in models);
-  /** True once a device of this page was made to fail. */
-  let hadFaults = false;
+  /** True once a device of this page was made to lose changes. */
+  let losesChanges = false;
   const rail = (name: string) => `#deviceRailNav [aria-label="${name}"]`;
 
   function profiles(): ProfileRecord[] {
@@ -306,7 +306,7 @@ function createUser(clock: PageClock) {
       const device = connectedDevice(model);
       if (!device) throw new Impossible("no device's page is open");
       device.fail(fault, { after });
-      hadFaults = true;
+      losesChanges ||= fault === "forgotten-write";
     },
 
     /** Changes a setting of the device whose page is open. If none is, the user opens one first, or plugs one in. */
@@ -338,7 +338,7 @@ function createUser(clock: PageClock) {
       );
       const differences: string[] = [...device.violations()];
       // The page writes such settings again, but it has lost them itself.
-      if (!hadFaults) differences.push(...logged.filter((text) => text.includes("The keyboard had lost")));
+      if (!losesChanges) differences.push(...logged.filter((text) => text.includes("The keyboard had lost")));
       const stored: Comparison["stored"] = {};
       for (const { id, name, data } of profiles()) {
         if (data.layout !== model || data.needsDeviceSeed) continue;
