@@ -6,11 +6,14 @@ import { Wishes } from "./wishes";
 /** Random use of the studio with devices of one family. */
 
 /** Time between two steps, from a double-click to a break. */
-export const PAUSES = [60, 60, 150, 400, 700, 1200, 5000];
+export const PAUSES = [60, 60, 150, 400, 700, 1200, 6000];
 /** Time after which the page must have finished everything. */
 const REST_MS = 20_000;
 /** A change that is older than this has reached its device and its profile. */
 const SETTLED_MS = 6000;
+
+/** The fault of a device that confirms a change and loses it a moment later. */
+const FORGOTTEN = "forgotten-write";
 
 /** One run of random use. */
 export interface Run {
@@ -213,6 +216,11 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
     .constantFrom(...sections)
     .chain((section) => changeIn(section, fc.constant(5)))
     .map((last) => inARow([fault("lose-reply", 0, 0), last, press("power", REST_MS)]));
+  // The device loses a change while the user makes the next one.
+  const forgetting = fc
+    .constantFrom(...sections)
+    .chain((section) => fc.tuple(changeIn(section, fc.constant(700)), changeIn(section)))
+    .map((two) => inARow([fault(FORGOTTEN, 0, 0), ...two]));
   const others = Object.entries(deeds).map(([name, { weight, choices, interrupts }]) => {
     const choice = fc.record(
       Object.fromEntries(Object.entries(choices).map(([what, values]) => [what, fc.constantFrom(...values)])),
@@ -240,6 +248,7 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
       ? [{ weight: 4, arbitrary: fc.tuple(fc.constantFrom(...buttons), pause).map((each) => press(...each)) }]
       : []),
     ...(faults.length > 0 && buttons.includes("power") ? [{ weight: 2, arbitrary: switchingOff }] : []),
+    ...(faults.includes(FORGOTTEN) ? [{ weight: 4, arbitrary: forgetting }] : []),
     { weight: 3, arbitrary: pause.map(reload) },
     { weight: 1, arbitrary: pause.map(reopen) },
     { weight: 2, arbitrary: pause.map(exportProfile) },
@@ -302,6 +311,26 @@ export async function search<Use extends Run>(
   return fault || (failed ? String(errorInstance) : "");
 }
 
+/**
+ * Returns the catalog with the settings of only a few sections, and sometimes with few or no faults. Steps that have to do
+ * with each other are then more often in the same run.
+ */
+function partOf(catalog: Catalog, seed: number): Catalog {
+  const all = Object.values(catalog.settings).flatMap((each) => Object.values(each).map(({ at }) => at));
+  /** Returns 0, 1 or 2. */
+  const pick = (place: number) => Math.floor(seed / 3 ** (place + 3)) % 3;
+  const few = [...new Set(all)].filter((_section, place) => pick(place + 1) === 0);
+  const ofFew = (settings: Catalog["settings"][string]) =>
+    Object.fromEntries(Object.entries(settings).filter(([, { at }]) => few.includes(at)));
+  const settings = Object.entries(catalog.settings).map(([model, each]) => [model, ofFew(each)] as const);
+  const faults = [catalog.faults, catalog.faults.filter((name) => name === FORGOTTEN), []][pick(0)] ?? [];
+  return {
+    ...catalog,
+    faults,
+    settings: few.length > 0 ? Object.fromEntries(settings) : catalog.settings,
+  };
+}
+
 /** Uses the studio on this computer at random. */
 export async function randomUse(computer: Computer, family: FamilyName, options: Search): Promise<string> {
   const catalog = await computer.do((family) => user.catalog(family), family);
@@ -323,5 +352,5 @@ export async function randomUse(computer: Computer, family: FamilyName, options:
     };
     return run;
   };
-  return search(stepsOf(catalog), begin, options);
+  return search(stepsOf(partOf(catalog, options.seed)), begin, options);
 }

@@ -262,9 +262,6 @@ export const HE_KEYBOARDS: Family = {
     "late-reply",
     "double-reply",
     "refuse-write",
-    // More often than the others, because the keyboard confirms what it then loses.
-    "forgotten-write",
-    "forgotten-write",
     "forgotten-write",
     "busy",
   ],
