@@ -217,6 +217,22 @@ test("if the keys of a plain keyboard still play controls, they are restored whe
   expect([key?.base, key?.fn, state.gamepadMode]).toEqual([[0, 41, 0, 0], [0, 41, 0, 0], "disabled"]);
 });
 
+test("a key that gets another action keeps it when the keyboard changes its mode again", async () => {
+  const { page, state, actions, select, phase, ...desk } = await openDesk();
+  await desk.switchTo("xbox");
+  await desk.approve();
+
+  select("KeyW");
+  page.keymap.selectPendingKey({ code: "Tab", hidCode: "2B", code1: "0", code3: "0", code4: "0" });
+  expect(await passing(page.keymap.applyKeyMapping())).toBe(true);
+
+  await desk.switchTo("disabled");
+  await until(() => phase() === "done");
+  await desk.switchTo("xbox");
+  await until(() => phase() === "done" && state.gamepadMode === "xbox");
+  expect([actions("base").KeyW, actions("base").KeyA]).toEqual(["0,43,0,0", "25,2,0,0"]);
+});
+
 test("other keyboards aren't mistaken for the one that restarts, even if they are plugged in meanwhile", async () => {
   const desk = await openDesk();
   const { bench, state, phase } = desk;

@@ -130,10 +130,18 @@ export function createKeyWrites(studio: Studio): KeyWrites {
     reloadKeyMap,
 
     async bindKeysVerified(label, layer, write) {
-      const bound = await writeVerified(label, layer, write);
-      if (bound) page.readIn.checkLater("macros", "advancedKeys");
-      else await reloadKeyMap(layer);
-      return bound;
+      let updates: readonly KeyMapUpdate[] = [];
+      const bound = await writeVerified(label, layer, async (manager) => {
+        updates = await write(manager);
+        return updates;
+      });
+      if (!bound) {
+        await reloadKeyMap(layer);
+        return false;
+      }
+      if (layer === "default") page.gamepad?.recordGamepadPresetEntries(state.gamepadMode, updates);
+      page.readIn.checkLater("macros", "advancedKeys");
+      return true;
     },
 
     readFirmwareKeyMap: (layer, options) =>

@@ -76,6 +76,8 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
     // The log's last line should be the result, and so far that is a failure.
     if (written && !confirmed) page.core.log(`${label} synced`);
     if (!written && edit === latestEdit && page.core.hasDevice()) offerAgain(staged, updates, layer);
+    // The keys don't play controls any more.
+    if (written && layer === "default") page.gamepad?.recordGamepadPresetEntries(state.gamepadMode, updates);
     page.heWorkspace.renderKeyboard();
     return written;
   }
@@ -127,7 +129,7 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
     },
 
     async resetKeyMapping() {
-      const { layer, gamepadMode } = state;
+      const { layer } = state;
       const keys = targets("Default mapping skipped");
       if (keys.length === 0) return false;
       const updates = keys.map((key) => ({
@@ -135,12 +137,8 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
         mapping: factoryKeyForLayer(state, key, layer),
       }));
       const playedController = keys.some((key) => getDisplayKey(state, key).gamepadMode);
-      if (await write("Default mapping", updates, layer, null, !playedController)) {
-        if (playedController && layer === "default") {
-          page.gamepad?.recordGamepadPresetEntries(gamepadMode, updates);
-        }
+      if (await write("Default mapping", updates, layer, null, !playedController))
         page.profiles?.saveActiveProfile();
-      }
       return true;
     },
   };
