@@ -11,7 +11,8 @@ export interface Setting {
   /** Changes it with the page's controls. Its section is open. */
   choose(hands: Hands, option: string): void | Promise<void>;
   /** Returns what the page shows, or undefined if it doesn't show the setting at the moment. */
-  shown?(hands: Hands): unknown;
+  // biome-ignore lint/suspicious/noExplicitAny: each firmware has its own memory
+  shown?(hands: Hands, memory: any): unknown;
   stored(data: ProfileData): unknown;
   // biome-ignore lint/suspicious/noExplicitAny: each firmware has its own memory
   held(memory: any, model: string): unknown;

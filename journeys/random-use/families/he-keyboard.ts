@@ -7,20 +7,31 @@ import { hex, numberOf } from "./keys";
 const LETTERS = ["Q", "W", "F", "S"] as const;
 const CANVAS = ".keyboard-canvas";
 const PLAYS_MACRO = 16;
+const PLAYS_MOD_TAP = 23;
+const CONTROLS = [24, 25];
 const ACTIONS = { Tab: 0x2b, Esc: 0x29, Space: 0x2c } as const;
 
 interface KeyMemory {
   base: number[];
   fn: number[];
-  trigger: { actuation: number };
+  trigger: { actuation: number; mode: number };
   deadband: { top: number };
   colors: number[][];
 }
 interface Memory {
   keys: Record<string, KeyMemory>;
-  lighting: { effect: number; layer: number };
-  socd: { rules: ({ keys: number[] } | null)[] };
+  lighting: {
+    on: boolean;
+    effect: number;
+    layer: number;
+    brightness: number;
+    speed: number;
+    direction: number;
+    foreground: number[];
+  };
+  socd: { on: boolean; rules: ({ keys: number[] } | null)[] };
   pollRate: number;
+  usbMode: string;
 }
 
 /** Returns a key's entry in a list of a profile. */
@@ -70,9 +81,18 @@ function remap(cap: Cap, letter: string, layer: "Base" | "Fn"): Setting {
       const action = entryOf(data, maps?.[layer === "Fn" ? "fn" : "default"], letter) as { hidCode?: string };
       return own(Number.parseInt(action?.hidCode ?? "0", 16));
     },
-    held: ({ keys }: Memory) => own(keys[`Key${letter}`]?.[layer === "Fn" ? "fn" : "base"][1]),
+    held({ keys }: Memory) {
+      const [type = 0, code] = keys[`Key${letter}`]?.[layer === "Fn" ? "fn" : "base"] ?? [];
+      // A game controller's controls lie over the profile's key map.
+      return CONTROLS.includes(type) ? null : own(code);
+    },
   };
 }
+
+/** Ways to trigger a key, with their numbers. */
+const MODES = { Normal: 0, "Single RT": 12, "Dual RT": 13 } as const;
+/** Depth in millimeters that the page doesn't show. */
+const DEFAULT_DEPTH = 1.5;
 
 const trigger = (cap: Cap, letter: string): Setting => ({
   at: "Rapid Trigger",
@@ -82,14 +102,31 @@ const trigger = (cap: Cap, letter: string): Setting => ({
     hands.tap("#triggerPresetGroup button", option);
     hands.tap("#applyTriggerButton");
   },
-  shown: (hands) =>
-    Number.parseFloat(hands.seen(`${cap(letter)} .keycap-trigger-points`)[0]?.textContent ?? "1.5"),
+  sets: { [`mode of ${letter}`]: MODES["Dual RT"] },
+  shown(hands, { keys }: Memory) {
+    const [points] = hands.seen(`${cap(letter)} .keycap-trigger-points`);
+    if (points) return Number.parseFloat(points.textContent ?? "");
+    // Keys without Rapid Trigger don't show their depth.
+    return keys[`Key${letter}`]?.trigger.mode === MODES.Normal ? undefined : DEFAULT_DEPTH;
+  },
   stored(data) {
     const { travel = 0 } = (entryOf(data, data.triggers, letter) ?? {}) as { travel?: number };
     return Number((travel * Number(data.travelStepMm)).toFixed(2));
   },
   held: ({ keys }: Memory, model) =>
     Number(((keys[`Key${letter}`]?.trigger.actuation ?? 0) * stepOf(model)).toFixed(2)),
+});
+
+const triggerMode = (cap: Cap, letter: string): Setting => ({
+  at: "Rapid Trigger",
+  options: MODES,
+  choose(hands, option) {
+    select(hands, cap, letter);
+    hands.tap(".trigger-mode-choice", option);
+    hands.tap("#applyTriggerButton");
+  },
+  stored: (data) => (entryOf(data, data.triggers, letter) as { mode?: number } | undefined)?.mode,
+  held: ({ keys }: Memory) => keys[`Key${letter}`]?.trigger.mode,
 });
 
 /** Returns the length of a travel step in millimeters. */
@@ -117,6 +154,7 @@ const socdRule = (first: number, second: number, choose: Setting["choose"]): Set
   return {
     at: "SOCD",
     options: { saved: true },
+    sets: { SOCD: true },
     choose,
     stored({ socdList }) {
       const rules = socdList as { keyCode1: number; keyCode2: number }[] | undefined;
@@ -148,7 +186,8 @@ const color = (cap: Cap, letter: string): Setting => ({
     hands.tap(`.lighting-swatches [aria-label="Use ${option}" i]`);
     hands.tap('[data-lighting-action="apply"]');
   },
-  sets: { effect: CUSTOM },
+  // The effect gets the key's color.
+  sets: { effect: CUSTOM, "color of the effect": null },
   shown(hands) {
     const isShown = hands.seen("#lightModes .is-active", "Custom").length > 0;
     const { backgroundColor = "" } =
@@ -160,10 +199,58 @@ const color = (cap: Cap, letter: string): Setting => ({
   held: ({ keys, lighting }: Memory) =>
     lighting.effect === CUSTOM ? hex(keys[`Key${letter}`]?.colors[lighting.layer]) : undefined,
 });
+/** A setting of the effect, in a profile and in the keyboard. */
+const light = (
+  options: Setting["options"],
+  choose: Setting["choose"],
+  saved: (lighting: Record<string, unknown>) => unknown,
+  held: (lighting: Memory["lighting"]) => unknown,
+): Setting => ({
+  at: "Lighting",
+  options,
+  choose(hands, option) {
+    deselect(hands);
+    return choose(hands, option);
+  },
+  stored: ({ lighting }) => lighting && saved(lighting as Record<string, unknown>),
+  held: ({ lighting }: Memory) => held(lighting),
+});
+const rgb = (color: unknown) => hex(Object.values((color ?? {}) as Record<string, number>));
+
+const LIGHTS: Readonly<Record<string, Setting>> = {
+  "the light": light(
+    { on: true, off: false },
+    ({ tap, seen }, option) => {
+      if (seen("#lightingPower:checked").length > 0 !== (option === "on")) tap("#lightingPower");
+    },
+    ({ power }) => power === 0,
+    ({ on }) => on,
+  ),
+  brightness: light(
+    { 0: 0, 2: 2, 4: 4 },
+    (hands, option) => hands.type("#lightBrightness", option),
+    (lighting) => lighting.brightness,
+    (lighting) => lighting.brightness,
+  ),
+  "speed of the effect": light(
+    { 0: 0, 2: 2, 4: 4 },
+    (hands, option) => hands.type("#lightSpeed", option),
+    (lighting) => lighting.speed,
+    (lighting) => lighting.speed,
+  ),
+  "color of the effect": light(
+    { "#10c8ff": "#10c8ff", "#ffd100": "#ffd100" },
+    (hands, option) => hands.type("#foregroundColor", option),
+    (lighting) => rgb(lighting.foregroundColor),
+    (lighting) => hex(lighting.foreground),
+  ),
+};
 const effectOf = ({ lighting }: ProfileData) => (lighting as { mode?: number } | undefined)?.mode;
 
 const forLetters = (name: (letter: string) => string, make: (letter: string) => Setting) =>
   Object.fromEntries(LETTERS.map((letter) => [name(letter), make(letter)]));
+
+const isController = (seen: Hands["seen"]) => seen("#gamepadPowerToggle:checked").length > 0;
 
 const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => ({
   ...forLetters(
@@ -179,6 +266,10 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
     (letter) => trigger(cap, letter),
   ),
   ...forLetters(
+    (letter) => `mode of ${letter}`,
+    (letter) => triggerMode(cap, letter),
+  ),
+  ...forLetters(
     (letter) => `color of ${letter}`,
     (letter) => color(cap, letter),
   ),
@@ -186,6 +277,13 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
     (letter) => `deadband of ${letter}`,
     (letter) => deadband(cap, letter, step),
   ),
+  SOCD: {
+    at: "SOCD",
+    options: { Enable: true, Disable: false },
+    choose: (hands, option) => hands.tap(".axis-shortcut", option),
+    stored: ({ socdPower }) => socdPower,
+    held: ({ socd }: Memory) => socd.on,
+  },
   "SOCD of A and D": socdRule(0x04, 0x07, (hands) => hands.tap(".axis-shortcut", "WASD")),
   "SOCD of the arrow keys": socdRule(0x50, 0x4f, (hands) => hands.tap(".axis-shortcut", "Arrows")),
   "SOCD of W and S": socdRule(0x1a, 0x16, saveOwnRule),
@@ -196,7 +294,7 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
       tap(".axis-shortcut", "WASD");
       tap(".axis-shortcut", "Arrows");
     },
-    sets: { "SOCD of A and D": true, "SOCD of the arrow keys": true },
+    sets: { SOCD: true, "SOCD of A and D": true, "SOCD of the arrow keys": true },
     stored: () => undefined,
     held: () => undefined,
   },
@@ -209,10 +307,16 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
       await hands.until(() => hands.seen("[data-socd-select]").length === 0);
       await saveOwnRule(hands);
     },
-    sets: { "SOCD of A and D": false, "SOCD of the arrow keys": false, "SOCD of W and S": true },
+    sets: {
+      SOCD: true,
+      "SOCD of A and D": false,
+      "SOCD of the arrow keys": false,
+      "SOCD of W and S": true,
+    },
     stored: () => undefined,
     held: () => undefined,
   },
+  ...LIGHTS,
   effect: {
     at: "Lighting",
     options: { Static: 0, Wave: 2, Neon: 3, Custom: CUSTOM },
@@ -237,6 +341,43 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
     },
     stored: () => undefined,
     held: ({ keys }: Memory) => keys.KeyD?.base[0] === PLAYS_MACRO,
+  },
+  "Mod-Tap on E": {
+    at: "Key mapping",
+    ofDevice: true,
+    options: { bound: true },
+    choose(hands) {
+      select(hands, cap, "E");
+      hands.tap(".remap-layers button", "Base");
+      const drawer = '[data-advanced-remap="mt"]';
+      if (hands.seen(`${drawer}[open]`).length === 0) hands.tap(`${drawer} summary`);
+      hands.tap(`${drawer} [data-advanced-action="bind"]`);
+    },
+    stored: () => undefined,
+    held: ({ keys }: Memory) => keys.KeyE?.base[0] === PLAYS_MOD_TAP,
+  },
+  "game controller": {
+    at: "Gamepad",
+    ofDevice: true,
+    options: { on: true, off: false },
+    async choose({ tap, seen, until }, option) {
+      if (isController(seen) === (option === "on")) return;
+      tap("#gamepadPowerToggle");
+      if (option === "on") tap('[data-gamepad-mode="xbox"]');
+      const approve = "#gamepadTransitionConnectButton:enabled";
+      const isOver = () => seen("#gamepadTransitionOverlay").length === 0;
+      await until(() => !isOver());
+      await until(() => seen(approve).length > 0 || isOver(), 20_000);
+      if (isOver()) return;
+      // The keyboard restarts as another USB device.
+      tap(approve);
+      await until(() => document.querySelector("dialog.simulated-chooser"));
+      simulator.choose(simulator.devices().at(-1) ?? null);
+      await until(isOver, 20_000);
+    },
+    shown: ({ seen }) => isController(seen),
+    stored: () => undefined,
+    held: ({ usbMode }: Memory) => usbMode !== "keyboard",
   },
   "polling rate": {
     at: "Performance",

@@ -1,6 +1,7 @@
 import type { ProfileData } from "../../../renderer/core/state/profiles";
 import type { Hands } from "../page/hands";
 import type { Family, Setting } from "./family";
+import { hex } from "./keys";
 
 /** Settings by the names that the steps use. */
 type Values = Record<string, unknown>;
@@ -11,11 +12,24 @@ interface Mouse {
   links?: Family["models"][string]["links"];
   dpis: readonly number[];
   rates: readonly number[];
+  /** Lift-off distances, with their values in a profile. */
+  liftOff?: Readonly<Record<string, number>>;
+  /** The field for the time in which a click can't bounce, and its name in a profile. */
+  debounce: readonly [field: string, name: string];
+  slots?: readonly string[];
   /** Actions of buttons, with the bytes that begin them in the mouse. */
   actions: Readonly<Record<string, Bytes>>;
   /** Reads the mouse's memory. */
   // biome-ignore lint/suspicious/noExplicitAny: each mouse has its own memory
-  held(memory: any): { rate: number; dpis: unknown[]; buttons: Bytes[]; switches: Values };
+  held(memory: any): {
+    rate: number;
+    dpis: unknown[];
+    buttons: Bytes[];
+    switches: Values;
+    color: Bytes;
+    debounce: number;
+    liftOff?: number | undefined;
+  };
 }
 
 const bytes = (view: object | undefined) => Object.values(view ?? {}) as number[];
@@ -29,6 +43,9 @@ const MICE: Readonly<Record<string, Mouse>> = {
     links: [{ link: "receiver" }, {}],
     dpis: [400, 850, 1600, 5000, 30100],
     rates: [1000, 2000, 4000, 8000],
+    liftOff: { "0.7 mm": 1, "0.9 mm": 2 },
+    debounce: ["#tormakMouseDebouncePress", "debouncePress"],
+    slots: ["Profile 1", "Profile 2"],
     actions: { "Middle click": [1, 4, 0], Back: [1, 8, 0], Forward: [1, 16, 0], Disabled: [0, 0, 0] },
     held({ stores, profile }) {
       const store = bytes(stores[profile]);
@@ -46,6 +63,9 @@ const MICE: Readonly<Record<string, Mouse>> = {
           AngleSnapping: at(0xaf) === 1,
           RippleControl: at(0xb1) === 1,
         },
+        color: store.slice(44, 47),
+        debounce: at(0xa9),
+        liftOff: at(10),
       };
     },
   },
@@ -54,6 +74,9 @@ const MICE: Readonly<Record<string, Mouse>> = {
     links: [{ firmware: "readable" }],
     dpis: [400, 900, 1600, 5000, 12000],
     rates: [125, 250, 500, 1000],
+    liftOff: { "1 mm": 1, "2 mm": 2 },
+    debounce: ["#tormakMouseDebounceRelease", "debounceRelease"],
+    slots: ["Profile 1", "Profile 2"],
     actions: { "Middle click": [17, 4], Back: [17, 8], Forward: [17, 16], Disabled: [80, 1] },
     held({ profiles, profile, short }) {
       const light = bytes(profiles[profile].lighting);
@@ -69,6 +92,9 @@ const MICE: Readonly<Record<string, Mouse>> = {
           RippleControl: !!ripple,
           DpiStage3: ((light[4] ?? 0) & 4) === 0,
         },
+        color: light.slice(21, 24),
+        debounce: short[26][0],
+        liftOff: short[27][0],
       };
     },
   },
@@ -76,9 +102,12 @@ const MICE: Readonly<Record<string, Mouse>> = {
     title: "OV SELKA",
     dpis: [400, 850, 1600, 5000, 16000],
     rates: [125, 250, 500, 1000],
+    debounce: ["#tormakMouseDebouncePress", "debouncePress"],
     actions: { "Middle click": [4], Back: [5], Forward: [6], Disabled: [1] },
     held({ tables }) {
-      const [dpi = [], polling = [], buttons = []] = [4, 6, 8].map((table) => bytes(tables[table]));
+      const [dpi = [], times = [], polling = [], buttons = []] = [4, 5, 6, 8].map((table) =>
+        bytes(tables[table]),
+      );
       return {
         rate: { 1: 1000, 2: 500, 4: 250, 8: 125 }[polling[3] ?? 0] ?? 0,
         dpis: [0, 1, 2].map((stage) => (dpi[8 + stage] ?? 0) + 256 * (dpi[16 + stage] ?? 0)),
@@ -88,6 +117,8 @@ const MICE: Readonly<Record<string, Mouse>> = {
           AngleSnapping: ((dpi[3] ?? 0) & 15) === 1,
           RippleControl: ((dpi[4] ?? 0) & 15) === 1,
         },
+        color: dpi.slice(25, 28),
+        debounce: (times[10] ?? 0) * 2,
       };
     },
   },
@@ -95,8 +126,8 @@ const MICE: Readonly<Record<string, Mouse>> = {
 
 interface StoredMouse {
   reportRate: number;
-  dpiStages: { x: number; enabled?: boolean }[];
-  buttons: { assignments: { type: number; param: number; bytes?: number[] }[] };
+  dpiStages: { x: number; color: string; enabled?: boolean }[];
+  buttons: Values & { assignments: { type: number; param: number; bytes?: number[] }[] };
   sensor: Record<string, unknown>;
 }
 const inProfile = ({ tormakMouse }: ProfileData) => tormakMouse as StoredMouse;
@@ -156,7 +187,37 @@ function flag(
   };
 }
 
+/** Settings that only some mice have. */
+function settingsOfSome(mouse: Mouse): Record<string, Setting> {
+  const { liftOff, slots } = mouse;
+  return {
+    ...(liftOff && {
+      "lift-off distance": {
+        at: "DPI",
+        options: liftOff,
+        choose: (hands, option) => hands.pick(":has(> #tormakMouseLod)", option),
+        stored: (data) => inProfile(data).sensor.lod,
+        held: (memory) => mouse.held(memory).liftOff,
+      },
+    }),
+    ...(slots && {
+      "hardware slot": {
+        at: "Overview",
+        options: Object.fromEntries(slots.map((slot) => [slot, undefined])),
+        // The profile moves to this slot and gets its settings.
+        sets: Object.fromEntries(
+          [...Object.keys(settings(mouse)), "lift-off distance", "stage 3"].map((name) => [name, null]),
+        ),
+        choose: (hands, option) => hands.pick(":has(> #tormakMouseHardwareProfile)", option),
+        stored: () => undefined,
+        held: () => undefined,
+      },
+    }),
+  };
+}
+
 function settings(mouse: Mouse): Record<string, Setting> {
+  const [debounceField, debounceName] = mouse.debounce;
   return {
     "DPI of stage 1": dpi(mouse, 0),
     "DPI of stage 2": dpi(mouse, 1),
@@ -177,6 +238,20 @@ function settings(mouse: Mouse): Record<string, Setting> {
       choose: (hands) => hands.tap(`${stageRow(2)} button`),
       stored: () => undefined,
       held: () => undefined,
+    },
+    "color of stage 1": {
+      at: "DPI",
+      options: { "#10c8ff": "#10c8ff", "#ffd100": "#ffd100" },
+      choose: (hands, option) => hands.type(`${stageRow(0)} [type=color]`, option),
+      stored: (data) => inProfile(data).dpiStages[0]?.color,
+      held: (memory) => hex([...mouse.held(memory).color]),
+    },
+    "click debounce": {
+      at: "Buttons",
+      options: byText([2, 4, 12]),
+      choose: (hands, option) => hands.type(debounceField, option),
+      stored: (data) => inProfile(data).buttons[debounceName],
+      held: (memory) => mouse.held(memory).debounce,
     },
     "back button": button(mouse, 3),
     "forward button": button(mouse, 4),
@@ -219,7 +294,11 @@ const TORMAK_SETTINGS: Readonly<Record<string, Setting>> = {
 
 export const MICE_IN_USE: Family = {
   models: MICE,
-  settings: (model) => ({ ...settings(MICE[model] as Mouse), ...(model === "TORMAK_V2" && TORMAK_SETTINGS) }),
+  settings: (model) => ({
+    ...settings(MICE[model] as Mouse),
+    ...settingsOfSome(MICE[model] as Mouse),
+    ...(model === "TORMAK_V2" && TORMAK_SETTINGS),
+  }),
   faults: ["lose-reply", "lose-request", "late-reply", "double-reply", "refuse-write", "ignore-write"],
   presses: { dpi: [], "dpi-up": [], "dpi-down": [], move: [], power: [] },
   shownModel(hands: Hands) {

@@ -93,7 +93,8 @@ function createUser(clock: PageClock) {
   const familyOf = (model: string) => Object.values<Family>(FAMILIES).find(({ models }) => model in models);
   /** True once a device of this page was made to lose changes. */
   let losesChanges = false;
-  const rail = (name: string) => `#deviceRailNav [aria-label="${name}"]`;
+  // The name may continue with the state, such as " · Xbox active".
+  const rail = (name: string) => `#deviceRailNav [aria-label^="${name}"]`;
 
   function profiles(): ProfileRecord[] {
     return JSON.parse(localStorage.getItem(STORE) ?? '{"profiles":[]}').profiles;
@@ -356,7 +357,7 @@ function createUser(clock: PageClock) {
         await clock.pass(100);
         await family.tidy?.(hands, section);
         for (const [name, { at, shown }] of settings) {
-          const value = at === section ? shown?.(hands) : undefined;
+          const value = at === section ? shown?.(hands, memory) : undefined;
           if (value !== undefined && held[name] !== null && value !== held[name]) {
             differences.push(`the page shows ${value} for ${name}, and the device has ${held[name]}`);
           }
