@@ -103,7 +103,9 @@ const trigger = (cap: Cap, letter: string): Setting => ({
     hands.tap("#applyTriggerButton");
   },
   sets: { [`mode of ${letter}`]: MODES["Dual RT"] },
-  shown(hands, { keys }: Memory) {
+  shown(hands, { keys, usbMode }: Memory) {
+    // Keys with a game controller's controls show these.
+    if (usbMode !== "keyboard") return undefined;
     const [points] = hands.seen(`${cap(letter)} .keycap-trigger-points`);
     if (points) return Number.parseFloat(points.textContent ?? "");
     // Keys without Rapid Trigger don't show their depth.
@@ -358,8 +360,7 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
   },
   "game controller": {
     at: "Gamepad",
-    ofDevice: true,
-    options: { on: true, off: false },
+    options: { on: undefined, off: undefined },
     async choose({ tap, seen, until }, option) {
       if (isController(seen) === (option === "on")) return;
       tap("#gamepadPowerToggle");
@@ -375,9 +376,8 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
       simulator.choose(simulator.devices().at(-1) ?? null);
       await until(isOver, 20_000);
     },
-    shown: ({ seen }) => isController(seen),
     stored: () => undefined,
-    held: ({ usbMode }: Memory) => usbMode !== "keyboard",
+    held: () => undefined,
   },
   "polling rate": {
     at: "Performance",

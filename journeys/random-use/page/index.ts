@@ -178,6 +178,7 @@ function createUser(clock: PageClock) {
       }
       const ways: [boolean, string, string?][] = [
         [hasDialog, `${dialog} button[aria-label^="Close"]`],
+        [hasDialog, `${dialog} button`, "Close"],
         [hasDialog, `${dialog} button`, "Cancel"],
         [hasDialog, `${dialog} button`, "Not now"],
         [waited > 2000, `#deviceConnectedGrid ${cardOf(plugged())}:not([aria-disabled=true])`],
