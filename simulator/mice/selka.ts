@@ -133,8 +133,9 @@ export class SelkaFirmware implements Firmware {
     return this.#memory;
   }
 
-  restore(memory: Memory): void {
-    this.#memory = memory;
+  /** Without power, the receiver has lost its copies. It gets them from the mouse again. */
+  restore({ tables, macros }: Memory): void {
+    this.#memory = { tables, macros, copies: structuredClone({ tables, macros }) };
   }
 
   press(code: string): void {
