@@ -225,6 +225,8 @@ export const DEEDS = {
         .catch(() => {
           throw new Error("The device whose card was clicked last isn't opened.");
         });
+      // For a moment, the menu still shows the profile of the wrong one.
+      await clock.pass(400);
     },
   },
   "open the device list": {
