@@ -178,7 +178,9 @@ async function compare({ computer, family, catalog, story }: Run, wishes: Wishes
     throw new Breach([...faults, "", ...story, "", ...found.logged.slice(-12)].join("\n"));
   }
   await computer.do(() => user.forgetLog());
-  const ofDevice = Object.entries(catalog.settings[found.model] ?? {}).filter(([, { ofDevice }]) => ofDevice);
+  const ofDevice = Object.values(catalog.settings)
+    .flatMap((each) => Object.entries(each))
+    .filter(([, { ofDevice }]) => ofDevice);
   wishes.adopt(found, new Set(ofDevice.map(([name]) => name)));
 }
 
@@ -225,11 +227,19 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
     const choice = fc.record(
       Object.fromEntries(Object.entries(choices).map(([what, values]) => [what, fc.constantFrom(...values)])),
     );
-    return {
-      weight,
-      arbitrary: fc.tuple(choice, pause).map(([choice, pause]) => deed(name, choice, interrupts, pause)),
-    };
+    const arbitrary = fc.tuple(choice, pause).map(([choice, pause]) => deed(name, choice, interrupts, pause));
+    return { name, interrupts, weight, arbitrary };
   });
+  // Users don't wait until a device's page has finished opening.
+  const inAHurry = fc
+    .tuple(
+      fc.oneof(...others.filter(({ interrupts }) => interrupts), pause.map(reload)),
+      fc.oneof(
+        { weight: 7, arbitrary: changes },
+        ...others.filter(({ name }) => name === "choose a profile"),
+      ),
+    )
+    .map(inARow);
   return [
     { weight: 25, arbitrary: changes },
     { weight: 4, arbitrary: twoProfiles },
@@ -249,6 +259,7 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
       : []),
     ...(faults.length > 0 && buttons.includes("power") ? [{ weight: 2, arbitrary: switchingOff }] : []),
     ...(faults.includes(FORGOTTEN) ? [{ weight: 4, arbitrary: forgetting }] : []),
+    { weight: 8, arbitrary: inAHurry },
     { weight: 3, arbitrary: pause.map(reload) },
     { weight: 1, arbitrary: pause.map(reopen) },
     { weight: 2, arbitrary: pause.map(exportProfile) },

@@ -76,6 +76,14 @@ export async function chooseAction(desk: Desk, action: string, which = 0): Promi
   return profileId;
 }
 
+async function chooseProfile(desk: Desk, { which }: Choice): Promise<void> {
+  await openMenu(desk);
+  const rows = desk.hands.seen(`${MENU} [role=menuitemradio]:enabled`);
+  const row = rows[which % Math.max(1, rows.length)];
+  if (!row) throw new Impossible("there is no other profile");
+  row.click();
+}
+
 function handleOf(model: string) {
   const device = simulator.devices().find(({ modelKey }) => modelKey === model);
   if (!device) throw new Impossible(`${model} isn't plugged in`);
@@ -160,7 +168,7 @@ export const DEEDS = {
       await clock.pass(after);
       simulator.choose(null);
       await hands
-        .until(() => look().model === model, 20_000)
+        .until(() => handleOf(model).opened, 20_000)
         .catch(() => {
           throw new Error("The device doesn't connect by itself once the browser's list is closed.");
         });
@@ -258,12 +266,23 @@ export const DEEDS = {
   "choose a profile": {
     weight: 7,
     choices: { which: [0, 1, 2] },
-    async act(desk, { which }) {
-      await openMenu(desk);
-      const rows = desk.hands.seen(`${MENU} [role=menuitemradio]:enabled`);
-      const row = rows[which % Math.max(1, rows.length)];
-      if (!row) throw new Impossible("there is no other profile");
-      row.click();
+    act: chooseProfile,
+  },
+  "choose a profile while the device is unplugged": {
+    weight: 3,
+    interrupts: true,
+    choices: { which: [0, 1, 2], after: [100, 1500] },
+    async act(desk, choice) {
+      const { look, clock, plug } = desk;
+      const { model } = look();
+      handleOf(model).unplug();
+      await clock.pass(choice.after);
+      try {
+        await chooseProfile(desk, choice);
+        await clock.pass(choice.after);
+      } finally {
+        plug(model);
+      }
     },
   },
   "delete a profile": {

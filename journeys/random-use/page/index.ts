@@ -343,8 +343,9 @@ function createUser(clock: PageClock) {
       if (!losesChanges) differences.push(...logged.filter((text) => text.includes("The keyboard had lost")));
       const stored: Comparison["stored"] = {};
       for (const { id, name, data } of profiles()) {
-        if (data.layout !== model || data.needsDeviceSeed) continue;
-        const values = settings.map(([setting, { stored }]) => [setting, stored(data) ?? null]);
+        if (!(data.layout in family.models) || data.needsDeviceSeed) continue;
+        const own = Object.entries(family.settings(data.layout));
+        const values = own.map(([setting, { stored }]) => [setting, stored(data) ?? null]);
         stored[id] = { name, ...Object.fromEntries(values) };
       }
       for (const [name, value] of Object.entries(held)) {
