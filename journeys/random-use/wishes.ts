@@ -73,22 +73,17 @@ export class Wishes {
 
   /** Makes the current settings the wanted ones. */
   adopt({ stored, held, device }: Comparison, ofDevice: ReadonlySet<string>): void {
-    const known = (settings: Record<string, unknown>, isWanted: (name: string) => boolean) =>
-      new Map(
-        Object.entries(settings)
-          .filter(([name]) => isWanted(name))
-          .map(([name, value]) => [name, { values: [value], former: [] }]),
-      );
-    for (const [id, settings] of Object.entries(stored)) {
-      this.#wishes.set(
-        id,
-        known(settings, (name) => !ofDevice.has(name)),
-      );
-    }
-    this.#wishes.set(
-      device,
-      known(held, (name) => ofDevice.has(name)),
-    );
+    // The profile may take over later what was changed on the device itself.
+    const isOpen = (owner: string, name: string) =>
+      held[name] === null && this.#wishes.get(owner)?.get(name)?.values.includes(null);
+    const adopt = (owner: string, settings: Record<string, unknown>, isWanted: (name: string) => boolean) => {
+      const wishes = new Map<string, Wish>();
+      for (const [name, value] of Object.entries(settings))
+        if (isWanted(name)) wishes.set(name, { values: [isOpen(owner, name) ? null : value], former: [] });
+      this.#wishes.set(owner, wishes);
+    };
+    for (const [id, settings] of Object.entries(stored)) adopt(id, settings, (name) => !ofDevice.has(name));
+    adopt(device, held, (name) => ofDevice.has(name));
     this.#recent = [];
   }
 }

@@ -125,12 +125,19 @@ const MICE: Readonly<Record<string, Mouse>> = {
 };
 
 interface StoredMouse {
+  currentDpiStage: number;
   reportRate: number;
   dpiStages: { x: number; color: string; enabled?: boolean }[];
   buttons: Values & { assignments: { type: number; param: number; bytes?: number[] }[] };
   sensor: Record<string, unknown>;
 }
 const inProfile = ({ tormakMouse }: ProfileData) => tormakMouse as StoredMouse;
+
+/** Returns true if a second mouse of the model was plugged in. The profile takes over its active stage. */
+function hadTwin(model: string): boolean {
+  const twin = `${model}:2`;
+  return simulator.devices().some(({ id }) => id === twin) || `simulator:memory:${twin}` in localStorage;
+}
 
 const byText = (values: readonly unknown[]) =>
   Object.fromEntries(values.map((value) => [String(value), value]));
@@ -222,19 +229,19 @@ function settings(mouse: Mouse): Record<string, Setting> {
     "DPI of stage 1": dpi(mouse, 0),
     "DPI of stage 2": dpi(mouse, 1),
     "DPI of stage 3": dpi(mouse, 2),
-    // The active stage may differ from the profile's, because a button on the mouse changes it too.
+    // The mouse may have another one than the profile, because a button on the mouse changes it too.
     "active DPI stage": {
       at: "DPI",
-      options: { 1: undefined, 2: undefined },
+      options: { 1: 0, 2: 1 },
       choose: (hands, option) => hands.tap(`${stageRow(Number(option) - 1)} button`),
-      stored: () => undefined,
+      stored: (data) => (hadTwin(data.layout) ? undefined : inProfile(data).currentDpiStage),
       held: () => undefined,
     },
     // This also switches the stage on.
     "stage 3 as the active one": {
       at: "DPI",
       options: { chosen: undefined },
-      sets: { "stage 3": true },
+      sets: { "active DPI stage": 2, "stage 3": true },
       choose: (hands) => hands.tap(`${stageRow(2)} button`),
       stored: () => undefined,
       held: () => undefined,
@@ -275,7 +282,7 @@ const TORMAK_SETTINGS: Readonly<Record<string, Setting>> = {
   "stage 3 as the active one, and switched off": {
     at: "DPI",
     options: { chosen: undefined },
-    sets: { "stage 3": false },
+    sets: { "active DPI stage": 2, "stage 3": false },
     choose({ tap, seen }) {
       tap(`${stageRow(2)} button`);
       if (seen(`${stageRow(2)} .tormak-dpi-enabled:checked`).length > 0)
@@ -300,7 +307,13 @@ export const MICE_IN_USE: Family = {
     ...(model === "TORMAK_V2" && TORMAK_SETTINGS),
   }),
   faults: ["lose-reply", "lose-request", "late-reply", "double-reply", "refuse-write", "ignore-write"],
-  presses: { dpi: [], "dpi-up": [], "dpi-down": [], move: [], power: [] },
+  presses: {
+    dpi: ["active DPI stage"],
+    "dpi-up": ["active DPI stage"],
+    "dpi-down": ["active DPI stage"],
+    move: [],
+    power: [],
+  },
   shownModel(hands: Hands) {
     if (hands.seen("#tormakMouseWorkspace").length === 0) return "";
     if (!document.querySelector("#tormakMouseConnectionBadge.is-connected")) return "";
