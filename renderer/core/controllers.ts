@@ -252,9 +252,14 @@ export interface ProfileDriver {
   apply(data: ProfileData, options: { silent: boolean }): unknown;
   /**
    * Writes the profile to the device and verifies it. Also returns true without a device. Throws an error
-   * that names what the device refused.
+   * that names what the device refused. The page then shows what the device has.
    */
   sync(profile: Pick<ProfileRecord, "name" | "data">, options: SyncOptions): Promise<unknown>;
+  /**
+   * Returns the settings that were last read from the device. If this is missing, the page shows them, even while
+   * changes are being written.
+   */
+  held?(): ProfileData;
   /** Reads the device again. */
   hydrate(): Promise<unknown>;
   /** If this is missing, the device counts as connected while the family's keyboard is open. */

@@ -50,6 +50,11 @@ export interface ProfilesState {
    * model or a device that was just read. Nothing is saved from these screens then.
    */
   shownProfileIds: Record<PeripheralType, string>;
+  /**
+   * Settings of devices that have refused a part of the shown profile, as they were when the profile was last saved. The
+   * profile keeps its own settings, and only gets what has changed on the page since then.
+   */
+  settingsAfterRefusal: Partial<Record<PeripheralType, ProfileData>>;
   /** Settings that a profile records but never writes, as they were when it was shown. JSON by member. */
   keyboardRecords: Readonly<Record<string, string>>;
   profileBusy: boolean;
@@ -64,6 +69,7 @@ export function profilesState(): ProfilesState {
     activeProfileId: "",
     activeProfileIds: {},
     shownProfileIds: { keyboard: "", mouse: "", headset: "" },
+    settingsAfterRefusal: {},
     keyboardRecords: {},
     profileBusy: false,
     profileApplyingId: "",

@@ -1,13 +1,13 @@
 import type { ProfileDriver } from "../../core/controllers";
 import type { ProfileData } from "../../core/state/profiles";
-import type { MechanicalLightingState } from "../../devices/mechanical-manager";
+import type { MechanicalLightingState, MechanicalManager } from "../../devices/mechanical-manager";
 import type { ApplyProgress } from "./apply-queue";
 import type { MechanicalContext } from "./context";
 import { forgetDefaultLayers } from "./default-layers";
 import { withoutSettings } from "./keyboard-settings";
 import { neutral, type SavedSettings, savedSettings, snapshot } from "./profile-data";
-import { writeProfile } from "./profile-write";
-import { byIndex, copyKeyMaps } from "./runtime";
+import { knownHardware, writeProfile } from "./profile-write";
+import { byIndex, copyKeyMaps, isOpen, noEdits } from "./runtime";
 
 export function createProfileDriver(context: MechanicalContext): ProfileDriver {
   const { model, runtime, ports, parts } = context;
@@ -55,7 +55,7 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
    * Shows what the keyboard has now, except for lights that the user has changed in the meantime. Those are written
    * next.
    */
-  function showHardware(saved: SavedSettings): void {
+  function showHardware(saved: SavedSettings, hasMacros = true): void {
     const { hardware } = runtime;
     if (!hardware) return;
     runtime.keyMaps = copyKeyMaps(hardware.keyMaps);
@@ -65,9 +65,33 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
     if (hardware.knobLighting && isSettled(parts.knobLightingProgress())) {
       parts.showAccentLight(hardware.knobLighting);
     }
-    if (hardware.macroData) parts.showMacroMemory(hardware.macroData);
+    if (hardware.macroData && hasMacros) parts.showMacroMemory(hardware.macroData);
     if (hardware.config) parts.showConfig(hardware.config);
     parts.render();
+  }
+
+  /**
+   * Shows what the keyboard has after it has refused a part of a profile. Refused macros stay on the page, because the next
+   * edit writes all macros.
+   */
+  async function showAfterRefusal(manager: MechanicalManager, saved: SavedSettings): Promise<void> {
+    const { hardware } = runtime;
+    const hasMacros = hardware?.macroData !== null;
+    if (!hasMacros) parts.showMacroStatus("Not saved", "error");
+    if (!hardware || !isOpen(manager)) return;
+    const held = await knownHardware(context, manager).catch(() => null);
+    if (held && runtime.manager === manager) showHardware({ ...saved, remembered: {} }, hasMacros);
+  }
+
+  /** Returns the keyboard's settings. Parts that couldn't be read are as on the page. */
+  function held(): ProfileData {
+    const known = Object.entries(runtime.hardware ?? {}).filter(([, part]) => part !== null);
+    const { macroData } = runtime.hardware ?? {};
+    return snapshot({
+      ...context,
+      runtime: { ...runtime, ...Object.fromEntries(known), underWay: noEdits() },
+      parts: { ...parts, macroImage: () => macroData ?? parts.macroImage() },
+    });
   }
 
   async function apply(data: ProfileData, { silent = false }: { silent?: boolean } = {}): Promise<boolean> {
@@ -97,8 +121,8 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
     // The settings stay on the page until a keyboard is connected.
     if (!manager) return true;
     parts.stopLivePreview();
+    const saved = savedSettings(context, data);
     try {
-      const saved = savedSettings(context, data);
       if (!saved) throw new Error(`${model.label()} profile data is missing.`);
       if (data.layout && data.layout !== model.key())
         throw new Error("This profile belongs to a different keyboard model.");
@@ -113,7 +137,7 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
       ports.log("Profile hardware synchronized", `${name} · ${model.label()} ${written} verified.`);
       return true;
     } catch (error) {
-      if (runtime.hardware?.macroData === null) parts.showMacroStatus("Not saved", "error");
+      if (saved) await showAfterRefusal(manager, saved);
       throw error;
     } finally {
       if (runtime.livePreview) parts.scheduleLivePreview();
@@ -129,6 +153,7 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
       await parts.takeLastChanges();
     },
     snapshot: () => snapshot(context),
+    held,
     neutral: () => neutral(context),
     apply: (data, options) => parts.duringHardwareSync(() => apply(data, options)),
     sync: (profile) => parts.duringHardwareSync(() => sync(profile)),

@@ -118,7 +118,7 @@ interface EntryStore<Entry> {
 }
 
 /** Returns what the keyboard has. After a failed write it must be read again. */
-async function knownHardware(
+export async function knownHardware(
   { model, runtime, parts }: MechanicalContext,
   manager: MechanicalManager,
 ): Promise<HardwareMirror> {

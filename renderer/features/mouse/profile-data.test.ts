@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { MouseSettings } from "../../devices/mouse/mouse-settings";
 import { MOUSE_PRODUCTS } from "./products";
-import { normalizedProfile, withChanges } from "./profile-data";
+import { normalizedProfile } from "./profile-data";
 
 const { PB318, TORMAK_V2, SELKA } = MOUSE_PRODUCTS;
 const shortcut = [{ type: 1, value: 4 }];
@@ -82,18 +82,5 @@ test("an action that was stored without bytes doesn't get another action's bytes
     type: 0x11,
     param: 4,
     supported: true,
-  });
-});
-
-test("a change since a refused profile replaces one setting of the profile, such as a whole button", () => {
-  const settings = (lod: number, type: number, param: number) => ({
-    sensor: { lod, motionSync: lod > 0 },
-    buttons: { assignments: [{ type, param }, { type }] },
-  });
-  const changed = { ...settings(0, 2, 1), reportRate: 500 };
-  expect(withChanges(settings(1, 7, 8), settings(0, 3, 1), changed)).toEqual({
-    sensor: { lod: 1, motionSync: true },
-    buttons: { assignments: [{ type: 2, param: 1 }, { type: 2 }] },
-    reportRate: 500,
   });
 });

@@ -199,19 +199,3 @@ export function differs(held: unknown, wanted: unknown): boolean {
     differs((held as Record<string, unknown>)[name], value),
   );
 }
-
-/** Names that lead to one setting at most, such as "buttons", "assignments" and 3. */
-const DEPTH = 3;
-
-/** Returns the wanted settings with those that differ between `before` and `after`. */
-export function withChanges(wanted: unknown, before: unknown, after: unknown, depth = DEPTH): unknown {
-  if (!differs(before, after) && !differs(after, before)) return wanted ?? after;
-  if (depth === 0 || [wanted, before, after].some((each) => typeof each !== "object" || !each)) return after;
-  const merged = Object.entries(after as object).map(([name, value]) => {
-    const [former, one] = [before, wanted].map((settings) => settings?.[name as never]);
-    return [name, withChanges(one, former, value, depth - 1)] as const;
-  });
-  return Array.isArray(after)
-    ? merged.map(([, value]) => value)
-    : { ...(wanted as object), ...Object.fromEntries(merged) };
-}

@@ -134,16 +134,14 @@ test("a profile can have fewer DPI stages than the active one's number", async (
   expect(settings()).toMatchObject({ dpiStageCount: 2, currentDpiStage: 1 });
 });
 
-test("if the mouse refuses a setting, the page shows the mouse's own, and the profile keeps the user's", async () => {
-  const shown = () => document.getElementById("tormakMouseActiveReportRate")?.textContent;
+test("if the mouse refuses a setting, the profile fails and the page shows the mouse's settings", async () => {
   const { mouse, driver, settings, profileWith } = await openProfiles("TORMAK_V2");
-  const own = shown();
   const data = profileWith((wanted) => Object.assign(wanted, { reportRate: 250 }));
   await driver.apply(data, { silent: true });
-  expect(shown()).not.toBe(own);
+  expect(settings().reportRate).toBe(250);
   mouse.fail("ignore-write", { times: 999 });
   await expect(driver.sync({ name: "", data }, { logResult: true })).rejects.toThrow();
-  expect([shown(), settings().reportRate]).toEqual([own, 250]);
+  expect(settings().reportRate).toBe(1000);
 });
 
 test("if a Selka takes only a part of a profile, it gets the previous one back", async () => {

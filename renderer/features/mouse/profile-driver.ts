@@ -4,42 +4,16 @@ import { isRecord } from "../../core/stored";
 import type { MouseSettings } from "../../devices/mouse/mouse-settings";
 import type { MouseContext } from "./context";
 import { defaultSettings } from "./default-settings";
-import { differs, normalizedProfile, profileSettings, withChanges } from "./profile-data";
+import { differs, normalizedProfile, profileSettings } from "./profile-data";
 import { writeProfile } from "./profile-write";
 
 export function createProfileDriver(context: MouseContext): ProfileDriver {
   const { state, ports, product, session, parts } = context;
   const modelKey = () => product().spec.modelKey;
-  /** The profile that the mouse has refused, with the user's changes since then, and the settings on the page. */
-  let refused: { model: string; wanted: unknown; shown: unknown } | null = null;
 
   /** Returns a profile's data. Every mouse's settings are stored as `tormakMouse`. */
   function profileData(settings: MouseSettings): ProfileData {
     return { app: "Orvanta Studio", version: 2, layout: modelKey(), tormakMouse: profileSettings(settings) };
-  }
-
-  /** Returns the settings to save: those on the page, but what the mouse has refused stays as the user wanted it. */
-  function wantedData(): ProfileData {
-    const data = profileData(state.settings);
-    if (refused?.model !== data.layout) return data;
-    const shown = data.tormakMouse;
-    // Compare with the latest settings, so that a change back to the mouse's own value counts too.
-    refused = { ...refused, wanted: withChanges(refused.wanted, refused.shown, shown), shown };
-    return { ...data, tormakMouse: structuredClone(refused.wanted) };
-  }
-
-  async function write(wanted: MouseSettings): Promise<void> {
-    refused = null;
-    try {
-      await writeProfile(context, wanted);
-    } catch (error) {
-      refused = {
-        model: modelKey(),
-        wanted: profileSettings(wanted),
-        shown: profileSettings(state.settings),
-      };
-      throw error;
-    }
   }
 
   /**
@@ -56,13 +30,13 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
     settled: parts.writesSettled,
     connected: parts.wasRead,
     hydrate: () => parts.refresh(),
-    snapshot: () => ({ ...wantedData(), exportedAt: new Date().toISOString() }),
+    snapshot: () => ({ ...profileData(state.settings), exportedAt: new Date().toISOString() }),
+    held: () => profileData(parts.heldSettings() ?? state.settings),
     neutral: () => profileData(defaultSettings(product())),
 
     apply(data, { silent = false }: { silent?: boolean } = {}) {
       const wanted = settingsOf(data);
       if (!wanted) return false;
-      refused = null;
       state.settings = stagedOn(state.settings, wanted, context);
       parts.render();
       if (!silent) ports.log("Mouse profile loaded", `${product().spec.displayName} settings staged.`);
@@ -77,7 +51,7 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
       const held = parts.heldSettings();
       if (held && isHeld(held, data.tormakMouse, wanted)) parts.showReading(held, session());
       else {
-        await parts.withoutWrites(`${name}…`, () => write(wanted));
+        await parts.withoutWrites(`${name}…`, () => writeProfile(context, wanted));
         parts.setActionMessage(`${name} · saved and read back`);
       }
       return true;

@@ -55,6 +55,7 @@ export interface ProfileContext {
       | "rawLayouts"
       | "riloLegendsVisible"
       | "riloSkin"
+      | "settingsAfterRefusal"
       | "shownProfileIds"
     >;
   readonly dom: StudioDom;

@@ -4,16 +4,20 @@ import { PERIPHERAL_KEYBOARD, type PeripheralType } from "../../registry";
 import { noteKeyboardRecords } from "./keyboard-profile";
 import { screensOf } from "./page-owner";
 
-type ShownProfiles = Pick<StudioState, "shownProfileIds">;
+type ShownProfiles = Pick<StudioState, "shownProfileIds" | "settingsAfterRefusal">;
+type Screens = ShownProfiles & Pick<StudioState, "layoutName"> & Parameters<typeof noteKeyboardRecords>[0];
 
 /**
  * Records that the screens of the profile's device hold its settings. Edits there are saved in it from now on. Call this
  * only after the profile was shown, or was filled from these screens.
  */
-export function noteShownProfile(
-  state: ShownProfiles & Pick<StudioState, "layoutName"> & Parameters<typeof noteKeyboardRecords>[0],
-  { id, data: { layout } }: ProfileRecord,
-): void {
+export function noteShownProfile(state: Screens, profile: ProfileRecord): void {
+  delete state.settingsAfterRefusal[screensOf(profile.data.layout)];
+  noteCopiedProfile(state, profile);
+}
+
+/** Records that edits are saved in a new copy of the shown profile from now on. */
+export function noteCopiedProfile(state: Screens, { id, data: { layout } }: ProfileRecord): void {
   const screens = screensOf(layout);
   if (screens === PERIPHERAL_KEYBOARD && layout !== state.layoutName) return;
   state.shownProfileIds[screens] = id;

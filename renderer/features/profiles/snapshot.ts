@@ -12,10 +12,15 @@ import { profileSettingsAgree } from "./effective-settings";
 import { inTravelSteps } from "./hardware/travel-steps";
 import { HE_MEMBER_NAMES, HE_MEMBERS } from "./he-profile";
 import { noteKeyboardRecords, withOwnRecords } from "./keyboard-profile";
+import { screensOf } from "./page-owner";
 import { cloneProfileValue, profileLayout, profileSettingsSignature, touchProfile } from "./records";
+import { withChanges } from "./refused-settings";
 
 export interface ProfileSnapshots {
-  /** Returns the settings on the model's screens, in the form of its family. */
+  /**
+   * Returns the settings on the model's screens, in the form of its family. Those that the device has refused are as the
+   * profile has them.
+   */
   snapshotProfileState(modelKey?: string): ProfileData;
   /** Returns the settings of a keyboard that was just reset, without its own key colors. */
   snapshotFactoryResetProfileState(): ProfileData;
@@ -47,7 +52,28 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
     const driver = profileDriverForModel(page, modelKey);
     const { keyboardView } = state;
     const data = driver?.snapshot();
-    return cloneProfileValue(data ? { ...data, keyboardView } : snapshotHeSettings());
+    return cloneProfileValue(data ? { ...withRefusedSettings(data), keyboardView } : snapshotHeSettings());
+  }
+
+  const shownProfile = (screens: PeripheralType) =>
+    state.profiles.find(({ id }) => id === state.shownProfileIds[screens]);
+
+  function withRefusedSettings(now: ProfileData): ProfileData {
+    const screens = screensOf(now.layout);
+    const before = state.settingsAfterRefusal[screens];
+    const profile = shownProfile(screens);
+    if (before?.layout !== now.layout || !profile || profiles.profileNeedsDeviceSeed(profile)) return now;
+    const members = Object.entries(now).map(([name, value]) => [
+      name,
+      withChanges(profile.data[name], before[name], value),
+    ]);
+    return Object.fromEntries(members);
+  }
+
+  /** Notes the settings that are being saved, so that a later change back to the device's own value counts too. */
+  function noteSavedSettings(screens: PeripheralType, modelKey: string): void {
+    const now = state.settingsAfterRefusal[screens] && profileDriverForModel(page, modelKey)?.snapshot();
+    if (now) state.settingsAfterRefusal[screens] = cloneProfileValue(now);
   }
 
   function snapshotForProfile(former: ProfileRecord | null): ProfileData {
@@ -65,8 +91,7 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
    * or its owner has signed out. These settings must not be saved in another profile.
    */
   function shownOn(screens: PeripheralType): { profile: ProfileRecord; now: ProfileData } | null {
-    const id = state.shownProfileIds[screens];
-    const profile = state.profiles.find((each) => each.id === id);
+    const profile = shownProfile(screens);
     if (!profile || !profiles.profileIsAvailableForCurrentUser(profile)) return null;
     const now = profiles.snapshotForProfile(profile);
     // The view belongs to the device on the page.
@@ -80,6 +105,7 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
     const shown = profiles.savesAfterWork(screens) ? null : shownOn(screens);
     if (!shown) return null;
     const { profile, now } = shown;
+    noteSavedSettings(screens, now.layout);
     const isPlaceholder = profiles.profileNeedsDeviceSeed(profile);
     const data = isPlaceholder ? now : withOwnRecords(state, now, profile.data);
     // Boards of the same model may use different travel steps. That doesn't change any setting.

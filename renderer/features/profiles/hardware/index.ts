@@ -10,7 +10,7 @@ import { profileSettingsAgree } from "../effective-settings";
 import { HE_MEMBERS, HE_PARTS, type HePart, membersOfPart } from "../he-profile";
 import { withOwnRecords } from "../keyboard-profile";
 import { screensOf } from "../page-owner";
-import { profileLayout, profileSettingsSignature, touchProfile } from "../records";
+import { cloneProfileValue, profileLayout, profileSettingsSignature, touchProfile } from "../records";
 import type { SavedLighting } from "./lighting";
 import { inTravelSteps } from "./travel-steps";
 import { createVerifiedHardware, partSignatures, type VerifiedHardware } from "./verified";
@@ -162,9 +162,14 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
       }
       const driver = profileDriverForModel(page, modelKey);
       if (driver) {
+        const screens = screensOf(modelKey);
         try {
-          return Boolean(await driver.sync({ name, data }, { logResult, isChosen }));
+          const synced = Boolean(await driver.sync({ name, data }, { logResult, isChosen }));
+          delete state.settingsAfterRefusal[screens];
+          return synced;
         } catch (error) {
+          const held = driver.held?.() ?? driver.snapshot();
+          if (held) state.settingsAfterRefusal[screens] = cloneProfileValue(held);
           log("Profile hardware sync incomplete", `${name} · ${errorMessage(error)}`);
           return false;
         }

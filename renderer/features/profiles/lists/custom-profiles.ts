@@ -11,7 +11,7 @@ import {
   profileSettingsSignature,
   touchProfile,
 } from "../records";
-import { noteShownProfile } from "../shown-profile";
+import { noteCopiedProfile, noteShownProfile } from "../shown-profile";
 import { OVERLAY_DELAY_MS } from "../switching";
 import type { ListContext } from "./parts";
 
@@ -97,7 +97,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     const number = profiles.profilesForLayout().length + 1;
     const profile = add({ id: createProfileId(), name: `Profile ${number}`, data }, user.id);
     profiles.rememberActiveProfile(profile);
-    noteShownProfile(state, profile);
+    noteCopiedProfile(state, profile);
     show(keepManagerOpen);
     page.core.log("Profile created", profile.name);
     return profile;
