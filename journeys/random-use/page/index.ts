@@ -182,7 +182,7 @@ function createUser(clock: PageClock) {
         [hasDialog, `${dialog} button`, "Cancel"],
         [hasDialog, `${dialog} button`, "Not now"],
         [waited > 2000, `#deviceConnectedGrid ${cardOf(plugged())}:not([aria-disabled=true])`],
-        [waited > 4000, `.device-card[data-device-model="${plugged()}"]:not([aria-disabled=true])`],
+        [waited > 4000, `${cardOf(plugged())}:not([aria-disabled=true])`],
         [waited > 6000, "#tormakMouseConnectButton, #ovCordaConnectButton"],
         [waited > 8000, "#gateConnectButton"],
         [waited > 2000, "#deviceHubButton, .device-home-button"],
