@@ -3,6 +3,7 @@ import type { DeviceHandle } from "../../../simulator/handle";
 import type { PageClock } from "./clock";
 import { type Hands, Impossible } from "./hands";
 import type { Sight } from "./index";
+import { UPDATE_FIRMWARE } from "./update-deed";
 
 /** What users do besides changing settings. */
 
@@ -308,6 +309,7 @@ export const DEEDS = {
       return { profile, name };
     },
   },
+  "update the firmware": UPDATE_FIRMWARE,
   "look away and back": {
     weight: 2,
     choices: { after: [50, 1500, 60_000] },

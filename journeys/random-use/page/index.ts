@@ -181,6 +181,7 @@ function createUser(clock: PageClock) {
         [hasDialog, `${dialog} button`, "Close"],
         [hasDialog, `${dialog} button`, "Cancel"],
         [hasDialog, `${dialog} button`, "Not now"],
+        [hasDialog, `${dialog} button`, "Done"],
         [waited > 2000, `#deviceConnectedGrid ${cardOf(plugged())}:not([aria-disabled=true])`],
         [waited > 4000, `${cardOf(plugged())}:not([aria-disabled=true])`],
         [waited > 6000, "#tormakMouseConnectButton, #ovCordaConnectButton"],
