@@ -6,6 +6,7 @@ import { passTimeAtOnce } from "../../../simulator/test/time";
 import { pause } from "../hid/pause";
 import type { SdkLayout } from "../keyboard-manager";
 import { configDevice, createManager, layoutOf, plugAndOpen, simulatedDesk } from "../test/keyboards";
+import { isConfigInterface } from "./r-pro-interfaces";
 import { resolveRProReceivers, rProReceiverError, rProReceiverModel } from "./r-pro-receiver";
 import type { HIDManager } from "./r-pro-sdk";
 
@@ -150,6 +151,18 @@ test.each(["cable", "receiver"])("by %s, a change on the keyboard itself is repo
   await manager.close();
   const devices = await navigator.hid.getDevices();
   expect(devices.map(({ opened }) => opened)).toEqual([false, false]);
+});
+
+test("a change on the keyboard itself is reported even if another one like it is plugged in", async () => {
+  const bench = simulatedDesk(timerClock());
+  await bench.plug("VO61RPRO", { granted: true });
+  const keyboard = await bench.plug("VO61RPRO", { granted: true });
+  const manager = await createManager<HIDManager>("VO61RPRO");
+  await manager.openDevice((await bench.hid.getDevices()).findLast(isConfigInterface) as HIDDevice);
+  const events = eventsOf(manager);
+  keyboard.press("Fn+KeyS");
+  await pause(10);
+  expect(events).toEqual(["settingsChanged"]);
 });
 
 test("a receiver is ready once three checks in a row have found a link", async () => {

@@ -108,8 +108,7 @@ export class HIDManager extends ProManager {
         }
       }
       const changed = () => this.emit("settingsChanged", undefined);
-      // Another program may be using that interface.
-      this.#leaveNotices = await followNotices(device, changed).catch(() => async () => {});
+      this.#leaveNotices = await followNotices(device, changed);
       return this.port.connected();
     } catch (error) {
       await this.close().catch(() => {});

@@ -13,8 +13,8 @@ export function isSettingsNotice(bytes: Uint8Array): boolean {
 }
 
 /**
- * Listens for changes on the interface next to the keyboard's configuration. Returns the function that ends
- * this. Without that interface, Studio notices such changes later.
+ * Listens for changes on the interface next to the keyboard's configuration. Returns the function that ends this.
+ * Without that interface, Studio notices such changes later.
  */
 export async function followNotices(device: HIDDevice, notice: () => void): Promise<() => Promise<void>> {
   const isSibling = (other: HIDDevice) =>
@@ -22,8 +22,16 @@ export async function followNotices(device: HIDDevice, notice: () => void): Prom
     other.vendorId === device.vendorId &&
     other.productId === device.productId &&
     hasServiceCollection(other);
-  const sibling = (await navigator.hid.getDevices()).find(isSibling);
-  if (!sibling) return async () => {};
+  // Browsers don't say which interface belongs to which keyboard, so listen to all. One notice too many does no harm.
+  const siblings = (await navigator.hid.getDevices()).filter(isSibling);
+  // Another program may be using one of them.
+  const ends = await Promise.all(siblings.map((sibling) => follow(sibling, notice).catch(() => () => {})));
+  return async () => {
+    await Promise.all(ends.map((end) => end()));
+  };
+}
+
+async function follow(sibling: HIDDevice, notice: () => void): Promise<() => Promise<void>> {
   const ours = !sibling.opened;
   await openHidDevice(sibling);
   const letGo = followDevice(navigator.hid, sibling, {
