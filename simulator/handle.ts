@@ -10,6 +10,8 @@ export interface DeviceHandle {
   readonly id: string;
   /** True if the page has opened it. */
   readonly opened: boolean;
+  /** Number of its interfaces that the page has opened. On some keyboards that aren't in use, the page opens one. */
+  readonly openInterfaces: number;
   /** For features that only its family has, like turning a wheel or waking a mouse. */
   readonly firmware: Firmware;
   /** Number of reports and feature reports that the page has sent to it. */
@@ -33,7 +35,10 @@ export function createHandle(unit: Unit): DeviceHandle {
     modelKey,
     name,
     get opened() {
-      return unit.devices.some(({ opened }) => opened);
+      return this.openInterfaces > 0;
+    },
+    get openInterfaces() {
+      return unit.devices.filter(({ opened }) => opened).length;
     },
     firmware,
     get exchanges() {

@@ -135,7 +135,10 @@ function createUser(clock: PageClock) {
   }
 
   const connectedDevice = (model: string) =>
-    simulator.devices().find(({ modelKey, opened }) => modelKey === model && opened);
+    simulator
+      .devices()
+      .filter(({ modelKey, opened }) => modelKey === model && opened)
+      .sort((one, other) => other.openInterfaces - one.openInterfaces)[0];
 
   async function openSection(name: string): Promise<void> {
     if (seen(`${rail(name)}[aria-current]`).length === 0) tap(rail(name));
