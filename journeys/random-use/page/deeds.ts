@@ -229,11 +229,14 @@ export const DEEDS = {
       hands.tap(cardOf(wrong));
       await clock.pass(after);
       hands.tap(cardOf(right));
-      await hands
-        .until(() => look().model === right, 20_000)
-        .catch(() => {
-          throw new Error("The device whose card was clicked last isn't opened.");
-        });
+      const isOpen = () => {
+        // After a bad answer, the page asks for the device in the browser's list.
+        if (document.querySelector(LIST)) simulator.choose(right);
+        return look().model === right;
+      };
+      await hands.until(isOpen, 20_000).catch(() => {
+        throw new Error("The device whose card was clicked last isn't opened.");
+      });
       // For a moment, the menu still shows the profile of the wrong one.
       await clock.pass(400);
     },
