@@ -56,8 +56,6 @@ const newDefault = (id: string): ProfileCopy => ({
 const ownerIn = ({ user, computer }: View) => user || computer;
 /** Returns a profile's key. Each user has a Default profile, and so does each computer without a signed-in user. */
 const keyOf = (owner: string, id: string) => (isDefault({ id }) ? `${id} of ${owner}` : id);
-const valueIn = ({ name, settings }: ProfileCopy, setting: string) =>
-  setting === "name" ? name : settings[setting];
 
 /** Returns whether a value is wanted. Names may end with a number, because no two profiles have the same name. */
 function isValue(setting: string, value: unknown, wanted: readonly unknown[]): boolean {
@@ -92,7 +90,7 @@ export class SharedWishes {
       view?.profiles.find((profile) => profile.id === id) ?? (isDefault({ id }) && newDefault(id));
     if (!view || !profile) return;
     const wanted = this.#wantedFrom(ownerIn(view), profile);
-    const before = valueIn(profile, setting);
+    const before = profile.settings[setting];
     const own = wanted.wishes.get(setting)?.findLast((wish) => wish.at === at && wish.isRecent);
     if (before === value && !own) return;
     wanted.isApart ||= this.#isBehind(view, profile);
@@ -175,6 +173,7 @@ export class SharedWishes {
     // If the user had to sign in first, it has the settings of the account's Default profile.
     wanted.isApart = source?.isApart ?? false;
     for (const [setting, wishes] of source?.wishes ?? []) {
+      if (setting === "name") continue; // it has a name of its own
       const recent = wishes.filter(({ at, isRecent }) => at === view.computer && isRecent);
       wanted.wishes.set(setting, structuredClone(recent));
     }
@@ -261,7 +260,7 @@ export class SharedWishes {
       const allowed = this.#isApart(wanted)
         ? [known[setting], ...chosen.flatMap(({ values }) => values)]
         : (chosen.at(-1)?.values ?? [known[setting]]);
-      const value = valueIn(found, setting);
+      const value = found.settings[setting];
       return isValue(setting, value, allowed)
         ? []
         : [`${setting} of ${found.name} (${id} of ${owner}) is ${value}, not ${allowed.join(" or ")}`];
@@ -277,7 +276,7 @@ export class SharedWishes {
     const isKept = (setting: string, { values, start, isReplaced }: Wish) =>
       isReplaced ||
       values.includes(start) ||
-      places.some((copy) => isValue(setting, valueIn(copy, setting) ?? "", values));
+      places.some((copy) => isValue(setting, copy.settings[setting] ?? "", values));
     return [...wishes].flatMap(([setting, chosen]) => {
       const lost = chosen.filter((wish) => setting !== "name" && !isKept(setting, wish));
       const where = `${setting} of ${id} of ${owner}`;

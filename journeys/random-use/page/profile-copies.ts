@@ -18,6 +18,7 @@ export interface ProfileCopy {
   revision: number;
   /** True if the account doesn't have all of it. */
   isUnsent: boolean;
+  /** Includes the name. */
   settings: Record<string, unknown>;
   /** Everything that it stores, by member. */
   members: Record<string, string>;
@@ -50,7 +51,7 @@ export function copyOf(profile: ProfileRecord, family: Family): ProfileCopy {
     isUnsent: storedCloudSignatureDigest(profile) !== profileCloudSignatureDigest(profile),
     settings: isPlaceholder
       ? {}
-      : Object.fromEntries(settings.map(([name, { stored }]) => [name, stored(data) ?? null])),
+      : { name, ...Object.fromEntries(settings.map(([name, { stored }]) => [name, stored(data) ?? null])) },
     members: Object.fromEntries(members.map(([member, value]) => [member, stableText(value)])),
   };
 }
