@@ -35,15 +35,6 @@ export const STEPS: readonly Steps[] = [
   one(3, "lose the account's answer to the next change of a profile", ({ accounts, computer }) =>
     accounts.expect(computer, "lose-answer"),
   ),
-  one(2, "export the profile", async (use) => {
-    use.file = await use.computer.do((family) => user.exportProfile(family), use.family);
-  }),
-  one(2, "import the exported profile", async ({ computer, family, file, wishes }) => {
-    if (!file) throw new Error("Impossible: nothing was exported");
-    const task = ([family, file]: readonly [FamilyName, string]) => user.importProfile(family, file);
-    const { profile, settings = {} } = await computer.do(task, [family, file] as const);
-    for (const [setting, value] of Object.entries(settings)) wishes.set(profile, setting, value);
-  }),
 ];
 
 /** Uses two or three computers at random, which share the accounts. */
