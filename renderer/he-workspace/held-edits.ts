@@ -38,9 +38,10 @@ export function holdEdits({ state, dom, page }: Studio): void {
     if (held.length === 0) void repeatAll();
     if (type === "click") held.push(() => target.click());
     else {
-      const { value } = target as HTMLInputElement;
+      const { value, type: kind } = target as HTMLInputElement;
       held.push(() => {
-        Object.assign(target, { value });
+        // Pages can't choose a file. The field still has the user's.
+        if (kind !== "file") Object.assign(target, { value });
         target.dispatchEvent(new Event(type, { bubbles: true }));
       });
     }

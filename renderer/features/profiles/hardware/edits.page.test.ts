@@ -161,6 +161,21 @@ test.each<[when: string, begin: (desk: Desk) => unknown]>([
   expect(actuation()).toBe(3);
 });
 
+test("a file that is chosen while the keyboard gets another profile is imported", async () => {
+  const desk = await openKeyboardDesk();
+  const { profiles, state, dom, memory } = desk;
+  const settings = profiles.snapshotProfileState();
+  state.profiles.push({ id: "other", name: "Other", data: settings });
+  const files = new DataTransfer();
+  files.items.add(new File([JSON.stringify({ ...settings, socdPower: true })], "mine.json"));
+  void profiles.selectLocalProfile("other");
+  await until(() => isBusy(desk));
+  dom.importProfileInput.files = files.files;
+  dom.importProfileInput.dispatchEvent(new Event("change", { bubbles: true }));
+  await until(() => state.log.some(({ message }) => message === "Profile imported"));
+  expect([memory().socd.on, state.activeProfileId]).toEqual([true, "other"]);
+});
+
 test("values that weren't applied yet survive when the keyboard gets a lost change again", async () => {
   const desk = await openKeyboardDesk();
   const { state, dom, memory, press } = desk;
