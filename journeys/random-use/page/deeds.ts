@@ -262,9 +262,8 @@ export const DEEDS = {
       hands.tap(`${MENU} .profile-menu-new`);
       await clock.pass(200);
       if (hands.seen("#profileAuthEmail").length > 0) await signIn(desk);
-      const created = () => look().profiles.find(({ id }) => !known.has(id) && id === look().profile?.id);
-      await hands.until(created, 10_000);
-      return { profile: created()?.id ?? "", from };
+      await hands.until(() => look().active && !known.has(look().active), 10_000);
+      return { profile: look().active, from };
     },
   },
   "choose a profile": {

@@ -38,6 +38,8 @@ export interface Sight {
   /** That device, or "". */
   device: string;
   profile: { id: string; name: string } | null;
+  /** The id of the active profile. The page may show its new name a moment later. */
+  active: string;
   profiles: { id: string; name: string; model: string; isPlaceholder: boolean }[];
   plugged: string[];
   isBusy: boolean;
@@ -96,8 +98,8 @@ function createUser(clock: PageClock) {
   // The name may continue with the state, such as " · Xbox active".
   const rail = (name: string) => `#deviceRailNav [aria-label^="${name}"]`;
 
-  function profiles(): ProfileRecord[] {
-    return JSON.parse(localStorage.getItem(STORE) ?? '{"profiles":[]}').profiles;
+  function store(): { profiles: ProfileRecord[]; activeProfileIds: Record<string, string> } {
+    return JSON.parse(localStorage.getItem(STORE) ?? '{"profiles":[],"activeProfileIds":{}}');
   }
 
   function openModel(): string {
@@ -116,7 +118,8 @@ function createUser(clock: PageClock) {
   function look(): Sight {
     const model = openModel();
     const name = document.querySelector("#profileSelectLabel")?.textContent?.trim();
-    const all = profiles().map(({ id, name, data }) => ({
+    const { profiles, activeProfileIds } = store();
+    const all = profiles.map(({ id, name, data }) => ({
       id,
       name,
       model: data.layout,
@@ -126,6 +129,7 @@ function createUser(clock: PageClock) {
       model,
       device: connectedDevice(model)?.id ?? "",
       profile: all.find((each) => each.name === name && each.model === model) ?? null,
+      active: activeProfileIds[model] ?? "",
       profiles: all,
       plugged: simulator.devices().map(({ modelKey }) => modelKey),
       isBusy: document.querySelector<HTMLButtonElement>("#profileSelectButton")?.disabled ?? true,
@@ -231,7 +235,7 @@ function createUser(clock: PageClock) {
 
     /** Returns the profiles in the page's storage, or else those in the account server's rows. */
     profileCopies(rows?: readonly ProfileRow[]): ProfileCopy[] {
-      return (rows?.map(recordOf) ?? profiles()).flatMap((profile) => {
+      return (rows?.map(recordOf) ?? store().profiles).flatMap((profile) => {
         const family = familyOf(profile.data.layout);
         return family ? [copyOf(profile, family)] : [];
       });
@@ -346,7 +350,7 @@ function createUser(clock: PageClock) {
       // The page writes such settings again, but it has lost them itself.
       if (!losesChanges) differences.push(...logged.filter((text) => text.includes("The keyboard had lost")));
       const stored: Comparison["stored"] = {};
-      for (const { id, name, data } of profiles()) {
+      for (const { id, name, data } of store().profiles) {
         if (!(data.layout in family.models) || data.needsDeviceSeed) continue;
         const own = Object.entries(family.settings(data.layout));
         const values = own.map(([setting, { stored }]) => [setting, stored(data) ?? null]);
