@@ -70,13 +70,14 @@ function change(setting: string, option: string, pause: number): Step {
       ([family, name, option]) => user.change(family, name, option),
       [family, setting, option] as const,
     );
-    const facts = catalog.settings[model]?.[setting];
+    const settings = catalog.settings[model] ?? {};
+    const facts = settings[setting];
     if (!facts || !profile) return;
     const value = facts.options[option];
     if (value !== undefined)
       wishes.set(facts.ofDevice ? device : profile.id, setting, value, { isSure: true });
     for (const [other, value] of Object.entries(facts.sets))
-      wishes.set(profile.id, other, value, { isSure: true });
+      if (other in settings) wishes.set(profile.id, other, value, { isSure: true });
   });
 }
 
