@@ -31,8 +31,8 @@ interface Wanted {
   readonly model: string;
   /** Id of the user, or the computer's name for the Default profile of a computer without an account. */
   readonly owner: string;
-  /** The settings at the last comparison. */
-  readonly known: Readonly<Record<string, unknown>>;
+  /** The settings at the last comparison, and then those that computers have brought along at a sign-in. */
+  readonly known: Readonly<Record<string, unknown>>[];
   /** By setting, the latest last. */
   readonly wishes: Map<string, Wish[]>;
   /** True if computers have changed it without knowing of each other. */
@@ -103,7 +103,7 @@ export class SharedWishes {
           (isSame && wish.at === at) || (other.owner === wanted.owner && wish.values.includes(before));
     }
     const former = own ? [...own.former, ...own.values] : [before];
-    const start = wanted.known[setting];
+    const start = wanted.known[0]?.[setting];
     const wish = { at, values: [value], former, start, isRecent: true, isReplaced: false };
     wanted.wishes.set(setting, [...(wanted.wishes.get(setting) ?? []), wish]);
   }
@@ -191,6 +191,7 @@ export class SharedWishes {
         const own = wishes.filter(({ at, isRecent }) => at === view.computer && (!former.user || isRecent));
         if (own.length === 0) continue;
         wanted.isApart ||= known !== undefined || isInAccount;
+        if (!wanted.known.includes(profile.settings)) wanted.known.push(profile.settings);
         wanted.wishes.set(setting, [...structuredClone(own), ...(wanted.wishes.get(setting) ?? [])]);
       }
       if (!former.user) this.#wanted.delete(keyOf(ownerIn(former), profile.id));
@@ -203,7 +204,7 @@ export class SharedWishes {
       id,
       model,
       owner,
-      known: settings,
+      known: [settings],
       wishes: new Map(),
       isApart: false,
     };
@@ -255,11 +256,12 @@ export class SharedWishes {
     // If a user was never online with a Default profile, it is still on its computer.
     const isAwaited = !isDefault(wanted) || this.#sent.has(keyOf(owner, id));
     if (!found) return isAwaited ? [`${id} of ${owner} is gone`] : [];
-    return [...new Set([...Object.keys(known), ...wishes.keys()])].flatMap((setting) => {
+    const settings = [...known.flatMap((each) => Object.keys(each)), ...wishes.keys()];
+    return [...new Set(settings)].flatMap((setting) => {
       const chosen = wishes.get(setting) ?? [];
       const allowed = this.#isApart(wanted)
-        ? [known[setting], ...chosen.flatMap(({ values }) => values)]
-        : (chosen.at(-1)?.values ?? [known[setting]]);
+        ? [...known.map((each) => each[setting]), ...chosen.flatMap(({ values }) => values)]
+        : (chosen.at(-1)?.values ?? [known[0]?.[setting]]);
       const value = found.settings[setting];
       return isValue(setting, value, allowed)
         ? []
@@ -276,7 +278,7 @@ export class SharedWishes {
     const isKept = (setting: string, { values, start, isReplaced }: Wish) =>
       isReplaced ||
       values.includes(start) ||
-      places.some((copy) => isValue(setting, copy.settings[setting] ?? "", values));
+      places.some((copy) => isValue(setting, copy.settings[setting], values));
     return [...wishes].flatMap(([setting, chosen]) => {
       const lost = chosen.filter((wish) => setting !== "name" && !isKept(setting, wish));
       const where = `${setting} of ${id} of ${owner}`;
@@ -295,7 +297,7 @@ export class SharedWishes {
     for (const { id, owner, wishes } of former) {
       const wanted = this.#wanted.get(keyOf(owner, id));
       for (const [setting, all] of wanted ? wishes : []) {
-        const value = wanted?.known[setting];
+        const value = wanted?.known[0]?.[setting];
         // The account doesn't have these changes yet.
         const waiting = all
           .filter(({ at, isReplaced }) => !isReplaced && this.#views.get(at)?.user !== owner)
