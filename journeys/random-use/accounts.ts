@@ -45,7 +45,12 @@ export async function useAccounts(
 ): Promise<string> {
   const [computer] = accounts.computers as [Computer];
   const catalog = await computer.do((family) => user.catalog(family, { withAccount: true }), family);
-  const begin = () => SharedUse.begin(accounts, family, catalog, options.seed % 3 ? 2 : 3);
+  const begin = async () => {
+    const use = await SharedUse.begin(accounts, family, catalog, options.seed % 3 ? 2 : 3);
+    // Most users are signed in all the time.
+    if (Math.floor(options.seed / 12) % 4) await use.everywhere("log in as Mara");
+    return use;
+  };
   // Faults of the devices would hide those of the account.
   return search<SharedUse>([...stepsOf({ ...catalog, faults: [] }), ...STEPS], begin, {
     steps: 80,

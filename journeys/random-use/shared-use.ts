@@ -57,6 +57,13 @@ export class SharedUse implements Run {
     if (!this.computer.isOpen) await this.computer.open();
   }
 
+  /** Does the same on each computer. */
+  async everywhere(deed: string): Promise<void> {
+    const act = ([family, deed]: readonly [FamilyName, string]) => user.do(family, deed, {});
+    for (const computer of this.#computers) await computer.do(act, [this.family, deed] as const);
+    await this.#look();
+  }
+
   async pass(milliseconds: number): Promise<void> {
     await this.accounts.pass(milliseconds);
     await this.#look();

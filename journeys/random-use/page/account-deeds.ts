@@ -3,11 +3,21 @@ import { Impossible } from "./hands";
 
 /** What users do with an account that several computers share. */
 
+async function logOut({ hands, look }: Desk): Promise<void> {
+  hands.tap("[data-account-trigger]");
+  await hands.until(() => hands.seen("#accountSignOutButton:enabled").length > 0);
+  hands.tap("#accountSignOutButton");
+  await hands.until(() => !look().user.id, 10_000);
+}
+
+/** Signs in, after the previous user has left. */
 const logIn = (address: string, weight: number): Deed => ({
   weight,
   async act(desk) {
     const { hands, look } = desk;
-    if (look().user.id) throw new Impossible("somebody is signed in");
+    const { id, email } = look().user;
+    if (email === address) throw new Impossible("this user is signed in");
+    if (id) await logOut(desk);
     hands.tap("[data-account-trigger]");
     await signIn(desk, address);
     await hands.until(() => look().user.id, 10_000);
@@ -15,16 +25,13 @@ const logIn = (address: string, weight: number): Deed => ({
 });
 
 export const ACCOUNT_DEEDS = {
-  "log in as Mara": logIn("mara@player.example", 20),
-  "log in as Otto": logIn("otto@player.example", 5),
+  "log in as Mara": logIn("mara@player.example", 8),
+  "log in as Otto": logIn("otto@player.example", 3),
   "log out": {
-    weight: 2,
-    async act({ hands, look }) {
-      if (!look().user.id) throw new Impossible("nobody is signed in");
-      hands.tap("[data-account-trigger]");
-      await hands.until(() => hands.seen("#accountSignOutButton:enabled").length > 0);
-      hands.tap("#accountSignOutButton");
-      await hands.until(() => !look().user.id, 10_000);
+    weight: 4,
+    async act(desk) {
+      if (!desk.look().user.id) throw new Impossible("nobody is signed in");
+      await logOut(desk);
     },
   },
 } satisfies Record<string, Deed>;
