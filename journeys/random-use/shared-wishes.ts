@@ -48,7 +48,7 @@ const newDefault = (id: string): ProfileCopy => ({
   name: "Default profile",
   owner: "",
   isPlaceholder: true,
-  revision: 0,
+  basis: "",
   isUnsent: true,
   settings: {},
   members: {},
@@ -109,7 +109,7 @@ export class SharedWishes {
   }
 
   /** Returns true if another computer has changed the profile, and this one doesn't know it yet. */
-  #isBehind({ user, computer }: View, { id, revision }: ProfileCopy): boolean {
+  #isBehind({ user, computer }: View, { id, basis }: ProfileCopy): boolean {
     const row = this.#rows.find((row) => row.id === id && row.owner === user);
     const others = [...this.#views.values()].filter(
       (view) => view.user === user && view.computer !== computer,
@@ -117,7 +117,7 @@ export class SharedWishes {
     const isChanged = (view: View) =>
       view.profiles.some((profile) => profile.id === id && profile.isUnsent && !profile.isPlaceholder) ||
       [...this.#recent(view.computer)].length > 0;
-    return user !== "" && ((row !== undefined && row.revision !== revision) || others.some(isChanged));
+    return user !== "" && ((row !== undefined && row.basis !== basis) || others.some(isChanged));
   }
 
   copy(from: string, to: string): void {

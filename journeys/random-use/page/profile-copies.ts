@@ -14,8 +14,8 @@ export interface ProfileCopy {
   owner: string;
   /** True if it only waits for its device's settings. */
   isPlaceholder: boolean;
-  /** The account's revision that it is based on. */
-  revision: number;
+  /** The account and its revision that it is based on. */
+  basis: string;
   /** True if the account doesn't have all of it. */
   isUnsent: boolean;
   /** Includes the name. */
@@ -37,7 +37,7 @@ function stableText(value: unknown): string {
 }
 
 export function copyOf(profile: ProfileRecord, family: Family): ProfileCopy {
-  const { id, name, data, ownerId = "", cloudRevision = 0 } = profile;
+  const { id, name, data, ownerId = "", cloudOwnerId = "", cloudRevision = 0 } = profile;
   const members = Object.entries(data).filter(([member]) => !OWN.includes(member));
   const settings = Object.entries(family.settings(data.layout)).filter(([, { ofDevice }]) => !ofDevice);
   const isPlaceholder = Boolean(data.needsDeviceSeed);
@@ -47,7 +47,7 @@ export function copyOf(profile: ProfileRecord, family: Family): ProfileCopy {
     model: data.layout,
     owner: ownerId,
     isPlaceholder,
-    revision: cloudRevision,
+    basis: `${cloudOwnerId} ${cloudRevision}`,
     isUnsent: storedCloudSignatureDigest(profile) !== profileCloudSignatureDigest(profile),
     settings: isPlaceholder
       ? {}
@@ -71,6 +71,7 @@ export const recordOf = (row: ProfileRow): ProfileRecord => ({
   id: row.client_profile_id,
   name: row.name,
   ownerId: row.user_id,
+  cloudOwnerId: row.user_id,
   cloudRevision: row.revision,
   data: { ...row.payload, layout: row.model_key },
 });
