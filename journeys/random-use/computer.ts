@@ -69,8 +69,9 @@ export class Computer {
   readonly #context: BrowserContext;
   readonly #url: string;
   readonly #accounts: SharedAccounts | undefined;
-  /** Null while the studio is closed. */
-  #page: Page | null = null;
+  /** The only tab. A new one would take three times as long to load the studio. */
+  #tab: Page | undefined;
+  #isOpen = false;
   /** The latest known time of the page, in milliseconds since the epoch. */
   #reached = 0;
 
@@ -108,41 +109,38 @@ export class Computer {
   }
 
   get isOpen(): boolean {
-    return this.#page !== null;
+    return this.#isOpen;
   }
 
-  /** Opens the studio in a new tab. */
   async open(): Promise<void> {
     // Time has passed since the studio was closed.
     await this.#context.addCookies([{ name: "time", value: String(this.#reached), url: this.#url }]);
-    this.#page = await this.#context.newPage();
-    await this.#page.goto(this.#url);
-    await this.#loaded();
+    await this.#load();
   }
 
   /** Turns this into a new computer. A new browser context would be much slower, because it loads every file again. */
   async reset(): Promise<void> {
     this.#reached = 0;
-    this.#page ??= await this.#context.newPage();
-    await this.#page.goto("about:blank");
-    const browser = await this.#context.newCDPSession(this.#page);
+    this.#tab ??= await this.#context.newPage();
+    await this.#tab.goto("about:blank");
+    const browser = await this.#context.newCDPSession(this.#tab);
     await browser.send("Storage.clearDataForOrigin", { origin: this.#url, storageTypes: "all" });
     await browser.detach();
     this.errors.length = 0;
-    await this.#page.goto(this.#url);
-    await this.#loaded();
+    await this.#load();
   }
 
   async reload(): Promise<void> {
-    await this.#page?.reload();
+    await this.#tab?.reload();
     await this.#loaded();
   }
 
   async close(): Promise<void> {
-    const page = this.#page;
-    this.#page = null;
-    await page?.goto("about:blank");
-    await page?.close();
+    if (!this.#isOpen) return;
+    this.#isOpen = false;
+    // A closed tab forgets this.
+    await this.#tab?.evaluate(() => sessionStorage.clear());
+    await this.#tab?.goto("about:blank");
   }
 
   switchOff(): Promise<void> {
@@ -153,8 +151,8 @@ export class Computer {
   do<Argument, Result>(task: (argument: Argument) => Result, argument: Argument): Promise<Awaited<Result>>;
   do<Result>(task: () => Result): Promise<Awaited<Result>>;
   async do(task: (argument: unknown) => unknown, argument?: unknown): Promise<unknown> {
-    const page = this.#page;
-    if (!page) throw new Error("Impossible: the studio is closed");
+    const page = this.#tab;
+    if (!page || !this.#isOpen) throw new Error("Impossible: the studio is closed");
     const run = () => page.evaluate(task, argument);
     return this.#accounts ? this.#accounts.during(this, run) : run();
   }
@@ -168,6 +166,13 @@ export class Computer {
     if (time <= this.#reached) return;
     this.#reached = time;
     if (this.isOpen) await this.do((time) => user.clock.pass(Math.max(0, time - Date.now())), time);
+  }
+
+  async #load(): Promise<void> {
+    this.#tab ??= await this.#context.newPage();
+    await this.#tab.goto(this.#url);
+    this.#isOpen = true;
+    await this.#loaded();
   }
 
   async #loaded(): Promise<void> {
