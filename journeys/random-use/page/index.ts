@@ -386,7 +386,9 @@ declare global {
 
 /** Takes over the page's clock. Time continues after a reload. */
 function sitDown(): void {
-  const times = [localStorage.getItem(CLOCK), document.cookie.match(/time=(\d+)/)?.[1]].map(Number);
+  const times = [localStorage.getItem(CLOCK), document.cookie.match(/time=(\d+)/)?.[1]].map((text) =>
+    Number(text ?? 0),
+  );
   const time = Math.max(...times) || Date.UTC(2027, 0, 4, 9);
   const clock = replaceClock(time);
   const { pass } = clock;
