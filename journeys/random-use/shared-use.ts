@@ -76,11 +76,10 @@ export class SharedUse implements Run {
       if (!computer.isOpen) await computer.open();
       await computer.do(() => void dispatchEvent(new Event("online")));
     }
-    let faults: string[] = [];
-    for (let looks = 0; looks < LOOKS; looks += 1) {
-      faults = await this.#lookAgain();
-      if (faults.length === 0) return this.wishes.adopt();
-    }
+    let faults = await this.#lookAgain();
+    for (let looks = 1; faults.length > 0 && looks < LOOKS; looks += 1) faults = await this.#lookAgain();
+    if (faults.length === 0) faults = await this.#reloadAll();
+    if (faults.length === 0) return this.wishes.adopt();
     const logs = this.#computers.map(async (computer) => {
       const logged = await computer.do(() => user.logged(-8));
       return `${this.#nameOf(computer)}'s log: ${logged.join(" | ")}`;
@@ -102,6 +101,18 @@ export class SharedUse implements Run {
     const faults = [...views.flatMap((view) => compareWithAccount(view, rows)), ...wishes.compare()];
     if (before !== accounts.revisions()) faults.push("The profiles in the accounts are still changing");
     return faults.length > 0 ? faults : this.#comparePages();
+  }
+
+  /** Reloads all pages. That must not change any setting, but pages may save that they show another layer. */
+  async #reloadAll(): Promise<string[]> {
+    const settings = async () => {
+      const { rows } = await this.#look();
+      return JSON.stringify(rows.map(({ id, owner, members }) => [id, owner, { ...members, layer: "" }]));
+    };
+    const before = await settings();
+    await Promise.all(this.#computers.map((computer) => computer.reload()));
+    await this.accounts.pass(REST_MS);
+    return before === (await settings()) ? [] : ["Profiles in the accounts change when pages are reloaded"];
   }
 
   async #comparePages(): Promise<string[]> {
