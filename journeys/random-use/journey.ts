@@ -231,9 +231,10 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
     const arbitrary = fc.tuple(choice, pause).map(([choice, pause]) => deed(name, choice, interrupts, pause));
     return { name, interrupts, weight, arbitrary };
   });
-  // Users don't wait until a device's page has finished opening.
+  // Users don't wait until their last change is saved, nor until a device's page has finished opening.
   const inAHurry = fc
     .tuple(
+      changes,
       fc.oneof(...others.filter(({ interrupts }) => interrupts), pause.map(reload)),
       fc.oneof(
         { weight: 7, arbitrary: changes },
