@@ -188,17 +188,20 @@ export const DEEDS = {
       handleOf(model).unplug();
       const held = plugIn(1);
       held.fail("refuse-open", { times: 1000 });
-      const free = plugIn(0);
-      await hands.until(() => free.opened || hands.seen(CONNECT).length > 0, 20_000);
-      if (!free.opened) hands.tap(CONNECT);
-      await hands.until(() => free.opened || document.querySelector(LIST), 20_000);
-      if (!free.opened) simulator.choose(free);
-      await hands
-        .until(() => free.opened, 20_000)
-        .catch(() => {
-          throw new Error("The device that the user picked isn't opened.");
-        });
-      held.unplug();
+      try {
+        const free = plugIn(0);
+        await hands.until(() => free.opened || hands.seen(CONNECT).length > 0, 20_000);
+        if (!free.opened) hands.tap(CONNECT);
+        await hands.until(() => free.opened || document.querySelector(LIST), 20_000);
+        if (!free.opened) simulator.choose(free);
+        await hands
+          .until(() => free.opened, 20_000)
+          .catch(() => {
+            throw new Error("The device that the user picked isn't opened.");
+          });
+      } finally {
+        held.unplug();
+      }
     },
   },
   "click a card": {
