@@ -78,8 +78,13 @@ export class Wishes {
       held[name] === null && this.#wishes.get(owner)?.get(name)?.values.includes(null);
     const adopt = (owner: string, settings: Record<string, unknown>, isWanted: (name: string) => boolean) => {
       const wishes = new Map<string, Wish>();
-      for (const [name, value] of Object.entries(settings))
-        if (isWanted(name)) wishes.set(name, { values: [isOpen(owner, name) ? null : value], former: [] });
+      for (const [name, value] of Object.entries(settings)) {
+        if (!isWanted(name)) continue;
+        const known = this.#wishes.get(owner)?.get(name);
+        // What is hidden on the device comes back later.
+        if (value === null && known) wishes.set(name, known);
+        else wishes.set(name, { values: [isOpen(owner, name) ? null : value], former: [] });
+      }
       this.#wishes.set(owner, wishes);
     };
     for (const [id, settings] of Object.entries(stored)) adopt(id, settings, (name) => !ofDevice.has(name));

@@ -252,6 +252,10 @@ const effectOf = ({ lighting }: ProfileData) => (lighting as { mode?: number } |
 const forLetters = (name: (letter: string) => string, make: (letter: string) => Setting) =>
   Object.fromEntries(LETTERS.map((letter) => [name(letter), make(letter)]));
 
+/** Returns null while a game controller's control is on the key. */
+const plays = (key: KeyMemory | undefined, type: number) =>
+  CONTROLS.includes(key?.base[0] ?? 0) ? null : key?.base[0] === type;
+
 const isController = (seen: Hands["seen"]) => seen("#gamepadPowerToggle:checked").length > 0;
 
 const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => ({
@@ -342,7 +346,7 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
       hands.tap("#applyMacroButton");
     },
     stored: () => undefined,
-    held: ({ keys }: Memory) => keys.KeyD?.base[0] === PLAYS_MACRO,
+    held: ({ keys }: Memory) => plays(keys.KeyD, PLAYS_MACRO),
   },
   "Mod-Tap on E": {
     at: "Key mapping",
@@ -356,7 +360,7 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
       hands.tap(`${drawer} [data-advanced-action="bind"]`);
     },
     stored: () => undefined,
-    held: ({ keys }: Memory) => keys.KeyE?.base[0] === PLAYS_MOD_TAP,
+    held: ({ keys }: Memory) => plays(keys.KeyE, PLAYS_MOD_TAP),
   },
   "game controller": {
     at: "Gamepad",

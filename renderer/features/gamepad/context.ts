@@ -43,6 +43,7 @@ export type GamepadPage = Pick<PageFunctions, "firmware" | "profiles" | "rail"> 
   readonly keymap: Pick<
     PageFunctions["keymap"],
     | "applyKeyMapping"
+    | "coveredAction"
     | "inKeyMapTurn"
     | "ingestKeyMap"
     | "readFirmwareKeyMap"

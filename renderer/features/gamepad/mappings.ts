@@ -23,7 +23,7 @@ export interface Mappings {
    * controls.
    */
   restoreGamepadMappingsAfterReconnect(mode: GamepadMode): Promise<boolean>;
-  /** Restores the factory action of keys that still play controls, on both layers. */
+  /** Removes the controls that keys still play, on both layers. */
   clearLingeringGamepadMappings(): Promise<boolean>;
   /**
    * Gives the selected keys the mode's standard controls, or their factory action if they have none. Changes only the

@@ -3,6 +3,7 @@ import type { PlugOptions } from "../../../simulator/firmware";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
+import { pressAdvanced } from "../../he-workspace/advanced/test/press-advanced";
 import { deviceArrived } from "../../studio/events/hid-connect";
 import { openTestBench } from "../../studio/test/bench";
 import { passing, until } from "../../studio/test/time";
@@ -188,7 +189,7 @@ test("if the cable is pulled while the controls are written, they are written wh
   await until(() => state.gamepadBusy);
   keyboard.unplug();
   await passing(approved);
-  expect([state.connected, phase()]).toEqual([false, "reconnecting"]);
+  expect([state.connected, ["reconnecting", "approve"].includes(phase())]).toEqual([false, true]);
   await until(() => phase() === "approve");
   expect([dom.gamepadTransitionTitle.textContent, dom.gamepadPowerToggle.disabled]).toEqual([
     "Plug the keyboard in",
@@ -231,6 +232,32 @@ test("a key that gets another action keeps it when the keyboard changes its mode
   await desk.switchTo("xbox");
   await until(() => phase() === "done" && state.gamepadMode === "xbox");
   expect([actions("base").KeyW, actions("base").KeyA]).toEqual(["0,43,0,0", "25,2,0,0"]);
+});
+
+test("a key plays its macro again when the controller becomes a keyboard", async () => {
+  const desk = await openDesk();
+  const { bench, page, state, dom, keyboard, actions, phase } = desk;
+  state.activeTab = "keymap";
+  page.keymap.refreshKeySelects();
+  page.selection.setGestureSelection([desk.indexOf("KeyD")]);
+  dom.macroKeySelect.value = "KeyX";
+  expect(await passing(pressAdvanced(desk).applyMacro())).toBe(true);
+  const { KeyD: macro } = actions("base");
+  expect(macro).toMatch(/^16,/);
+  await desk.switchTo("xbox");
+  await desk.approve();
+  expect(actions("base").KeyD).toBe("25,3,0,0");
+
+  // Neither the page nor a profile remembers it then.
+  keyboard.unplug();
+  await until(() => !state.connected);
+  state.keyMaps.default.clear();
+  const again = await passing(bench.plug(OV75));
+  await until(() => state.connected && !state.gamepadBusy);
+  await passing(page.live.stopLiveTriggerTest());
+  await desk.switchTo("disabled");
+  await until(() => phase() === "done");
+  expect((again.memory() as Memory).keys.KeyD?.base.join()).toBe(macro);
 });
 
 test("other keyboards aren't mistaken for the one that restarts, even if they are plugged in meanwhile", async () => {

@@ -19,7 +19,7 @@ export interface Presets {
   mappedGamepadEntries(layer?: KeyLayer): { index: number; target: GamepadTarget }[];
   /** Returns the updates that bring the Main layer into a mode. For "disabled" they remove all controls. */
   gamepadPresetUpdates(mode: GamepadMode, options?: { standard?: boolean }): KeyMapUpdate[];
-  /** Returns the updates that restore the factory action of every key with a control on a layer. */
+  /** Returns the updates that give every key with a control on a layer its former action, or the factory's. */
   gamepadClearUpdates(layer: KeyLayer): KeyMapUpdate[];
   /** Returns the controls of a mode's standard preset, by key. */
   standardGamepadPresetEntries(mode: GamepadMode): Map<number, GamepadTarget>;
@@ -31,7 +31,7 @@ export interface Presets {
   replaceGamepadPreset(mode: GamepadMode, updates: readonly KeyMapUpdate[]): void;
 }
 
-export function createPresets({ state }: GamepadContext): Presets {
+export function createPresets({ state, page }: GamepadContext): Presets {
   function mappedGamepadEntries(layer = state.layer): { index: number; target: GamepadTarget }[] {
     return [...state.keyMaps[layer]].flatMap(([index, action]) => {
       const target = gamepadTargetForMapping(action);
@@ -42,7 +42,9 @@ export function createPresets({ state }: GamepadContext): Presets {
   function resets(layer: KeyLayer, isKept: (index: number) => boolean = () => false): KeyMapUpdate[] {
     return mappedGamepadEntries(layer).flatMap(({ index }) => {
       const key = isKept(index) ? null : layoutKeyByIndex(state, index);
-      return key ? [{ index, mapping: factoryKeyForLayer(state, key, layer) }] : [];
+      if (!key) return [];
+      const covered = page.keymap.coveredAction(index, layer);
+      return [{ index, mapping: covered ?? factoryKeyForLayer(state, key, layer) }];
     });
   }
 

@@ -12,17 +12,14 @@ import type { ProfileData } from "../../core/state/profiles";
 import { isRecord } from "../../core/stored";
 import { supportedWinLockSettings } from "../../devices/he-keyboard/game-lock";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import { belongsToKeyboard } from "../../he-workspace/advanced/bindings";
 import { normalizedKeyMapEntries } from "../../he-workspace/keymap/mapped-keys";
 import { safeMapEntries, sanitizedColorMap } from "../../he-workspace/keys/colors";
 import { normalizeDeadbandList } from "../../he-workspace/performance/stored-deadbands";
 import { normalizeSocdList } from "../../he-workspace/socd/stored-rules";
 import { normalizeTriggerSettings } from "../../he-workspace/trigger/settings";
 import type { ProfileContext } from "./context";
-import {
-  belongsToKeyboard,
-  keyMapEntriesWithoutGamepad,
-  profileFieldIsAuthoritative,
-} from "./hardware/saved-fields";
+import { keyMapEntriesWithoutGamepad, profileFieldIsAuthoritative } from "./hardware/saved-fields";
 import { cloneProfileValue } from "./records";
 
 type Pairs<Value> = readonly (readonly [index: number, value: Value])[];

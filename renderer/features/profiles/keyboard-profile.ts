@@ -2,8 +2,8 @@ import type { StudioState } from "../../core/state";
 import type { ProfileData } from "../../core/state/profiles";
 import { isRecord } from "../../core/stored";
 import type { KeyAction } from "../../devices/he-keyboard/controller-modes";
+import { belongsToKeyboard } from "../../he-workspace/advanced/bindings";
 import { safeMapEntries } from "../../he-workspace/keys/colors";
-import { belongsToKeyboard } from "./hardware/saved-fields";
 import { stableProfileJson } from "./signatures";
 
 /**

@@ -4,6 +4,7 @@ import {
   MACRO_PLAY_MODES,
   MACRO_SLOT_COUNT,
 } from "../../devices/he-keyboard/advanced-remaps";
+import type { KeyAction } from "../../devices/he-keyboard/controller-modes";
 import { hidCodeOf, isObject, parseDec, parseHex, parseNumericCode } from "../../devices/he-keyboard/numbers";
 import type { AdvancedKeySlot, MacroStep, SdkMacro } from "../../devices/he-keyboard/sdk-types";
 import type { ShownKey } from "../keys/display";
@@ -14,6 +15,25 @@ import { codeForSdkKeyLike, keyNameByHidCode, remapKeyByCode } from "../keys/lib
 export const MACRO = 16;
 export const COMBO = 19;
 export const ADVANCED = 23;
+
+/**
+ * Returns true for actions that use the keyboard's memory. Profiles neither add them to keys nor remove them.
+ */
+export function belongsToKeyboard(action: KeyAction): boolean {
+  return [MACRO, COMBO, ADVANCED].includes(Number(action?.code1));
+}
+
+/** Returns the macro or advanced key that a key's action refers to, if the keyboard has it. */
+export function slotContent(
+  { macros, advancedKeys }: Pick<StudioState, "macros" | "advancedKeys">,
+  action: ShownKey,
+): SdkMacro | AdvancedKeySlot | undefined {
+  const [list, slot] =
+    parseDec(action.code1) === MACRO
+      ? [macros, macroPlay(action)?.slot]
+      : [advancedKeys, advancedIndexFromKey(action)];
+  return list.find(({ index }) => index === slot);
+}
 
 type Names = Pick<StudioState, "fixedGroups" | "advancedKeys" | "macros">;
 

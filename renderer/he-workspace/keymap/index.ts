@@ -1,4 +1,5 @@
 import type { Studio } from "../../core/page";
+import { type CoveredActions, createCoveredActions } from "./covered-actions";
 import { createDeviceTurns, type DeviceTurns } from "./device-turns";
 import { createFnRepairs, type FnRepairs } from "./fn-repairs";
 import { createKeyMap, type KeyMap } from "./key-map";
@@ -14,6 +15,7 @@ export interface Keymap
   extends DeviceTurns,
     Omit<KeyMap, "holdKeyUpdates">,
     KeyWrites,
+    Pick<CoveredActions, "coveredAction">,
     FnRepairs,
     Omit<Remap, "clearPendingRemap">,
     RemapPalette,
@@ -24,13 +26,15 @@ export interface Keymap
 export function createKeymap(studio: Studio): Keymap {
   const { holdKeyUpdates, ...keyMap } = createKeyMap(studio);
   const { clearPendingRemap, ...remap } = createRemap(studio, { holdKeyUpdates });
+  const { coveredAction, ...covering } = createCoveredActions(studio);
   bindRemapBar(studio, { clearPendingRemap });
   bindSearchBox(studio);
   return {
     ...keyMap,
     ...remap,
     ...createDeviceTurns(studio),
-    ...createKeyWrites(studio),
+    coveredAction,
+    ...createKeyWrites(studio, covering),
     ...createFnRepairs(studio),
     ...createRemapPalette(studio),
     ...createKeyPanel(studio),

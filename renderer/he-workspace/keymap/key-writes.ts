@@ -1,6 +1,7 @@
 import type { Studio } from "../../core/page";
 import type { KeyMapUpdate } from "../../core/state/keys";
 import { errorMessage } from "../../core/texts";
+import { gamepadTargetForMapping } from "../../devices/he-keyboard/controller-modes";
 import { hasNativeSlotTranslation } from "../../devices/he-keyboard/key-addresses";
 import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import { pause } from "../../devices/hid/pause";
@@ -8,6 +9,7 @@ import { cleanupHoldsKeys } from "../cleanup/holds-keys";
 import { hasFixedFnLayer } from "../keys/display";
 import { keyNames } from "../keys/layout";
 import { toSdkKey } from "../keys/sdk-keys";
+import type { CoveredActions } from "./covered-actions";
 import { type KeyMapRead, type LayerReadOptions, readCleanupLayer, writeCleanupLayer } from "./layer-io";
 import { applyLocalKeyUpdates, gamepadMappingMismatches } from "./mapped-keys";
 
@@ -50,7 +52,10 @@ interface KeyWriteOptions {
 
 type KeyWrite = (manager: HeSdkManager) => Promise<readonly KeyMapUpdate[]>;
 
-export function createKeyWrites(studio: Studio): KeyWrites {
+export function createKeyWrites(
+  studio: Studio,
+  { coverActions, uncoverActions }: Pick<CoveredActions, "coverActions" | "uncoverActions">,
+): KeyWrites {
   const { state, page } = studio;
 
   async function writeAndReadBack(
@@ -95,6 +100,7 @@ export function createKeyWrites(studio: Studio): KeyWrites {
         const { read, updates } = await writeAndReadBack(manager, write, layer, persistenceDelayMs);
         // Still in the same turn, so that no later change is on the keyboard yet.
         page.keymap.ingestKeyMap(read, layer, updates);
+        uncoverActions(updates, layer);
         return read;
       }),
     );
@@ -160,6 +166,8 @@ export function createKeyWrites(studio: Studio): KeyWrites {
         return true;
       }
       const write: KeyWrite = async (manager) => {
+        if (updates.some(({ mapping }) => gamepadTargetForMapping(mapping)))
+          coverActions((await readCleanupLayer(studio, manager, layer)).recKeys, updates, layer);
         await writeKeymapPayload(studio, manager, updates, layer, all);
         return updates;
       };

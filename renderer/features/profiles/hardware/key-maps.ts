@@ -8,13 +8,13 @@ import {
 } from "../../../devices/he-keyboard/controller-modes";
 import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
 import { pause } from "../../../devices/hid/pause";
+import { belongsToKeyboard } from "../../../he-workspace/advanced/bindings";
 import { gamepadMappingMismatches, normalizedKeyMapEntries } from "../../../he-workspace/keymap/mapped-keys";
 import { factoryKeyForLayer, hasFixedFnLayer } from "../../../he-workspace/keys/display";
 import { layoutTargetKeys } from "../../../he-workspace/keys/roles";
 import type { LayoutKey } from "../../../registry/key-records";
 import type { ProfileContext } from "../context";
 import type { SavedHeProfile } from "../he-profile";
-import { belongsToKeyboard } from "./saved-fields";
 import { ATTEMPTS } from "./write-verified";
 
 type Actions = ReadonlyMap<number, KeyAction>;
@@ -56,6 +56,8 @@ async function writeLayer(
     const action = actions.get(key.index);
     if (belongsToKeyboard(now)) return null;
     if (control) return control as KeyMapUpdate["mapping"];
+    const covered = gamepadTargetForMapping(now) && page.keymap.coveredAction(key.index, layer);
+    if (covered) return covered;
     if (action && !belongsToKeyboard(action) && !gamepadTargetForMapping(action)) return action;
     // A control that its mode doesn't have is left over from another mode.
     return isComplete || gamepadTargetForMapping(now) ? factoryKeyForLayer(state, key, layer) : null;

@@ -3,10 +3,10 @@ import { isRecord } from "../../../core/stored";
 import {
   gamepadTargetForMapping,
   isEmptyFirmwareMapping,
-  type KeyAction,
   sameFirmwareMapping,
 } from "../../../devices/he-keyboard/controller-modes";
 import type { KeyLayer } from "../../../devices/he-keyboard/sdk-types";
+import { belongsToKeyboard } from "../../../he-workspace/advanced/bindings";
 import { normalizedKeyMapEntries } from "../../../he-workspace/keymap/mapped-keys";
 import { factoryKeyForLayer } from "../../../he-workspace/keys/display";
 import { layoutKeyByIndex } from "../../../he-workspace/keys/layout";
@@ -22,16 +22,6 @@ export function profileFieldIsAuthoritative(data: SavedHeProfile, field: keyof H
   const value = data[field];
   if (Number(data.version ?? 1) >= 2) return true;
   return typeof value === "object" && value !== null ? Object.keys(value).length > 0 : Boolean(value);
-}
-
-/** First number of the actions for macros, combos and advanced keys. */
-const ON_BOARD = [16, 19, 23];
-
-/**
- * Returns true for actions that use the keyboard's memory. Profiles neither add them to keys nor remove them.
- */
-export function belongsToKeyboard(action: KeyAction): boolean {
-  return ON_BOARD.includes(Number(action?.code1));
 }
 
 /**

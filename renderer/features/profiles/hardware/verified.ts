@@ -4,11 +4,11 @@ import {
   type KeyAction,
   normalizeGamepadMode,
 } from "../../../devices/he-keyboard/controller-modes";
+import { belongsToKeyboard } from "../../../he-workspace/advanced/bindings";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
 import { HE_MEMBERS, HE_PARTS, type HePart, type HeProfile, membersOfPart } from "../he-profile";
 import { stableProfileJson } from "../signatures";
-import { belongsToKeyboard } from "./saved-fields";
 
 type Signatures = Readonly<Record<string, string>>;
 
