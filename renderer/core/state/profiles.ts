@@ -57,6 +57,10 @@ export interface ProfilesState {
   settingsAfterRefusal: Partial<Record<PeripheralType, ProfileData>>;
   /** Settings that a profile records but never writes, as they were when it was shown. JSON by member. */
   keyboardRecords: Readonly<Record<string, string>>;
+  /**
+   * The key maps of the profile on the page, as stored. Keys that play a control or a macro have their remap only there.
+   */
+  profileKeyMaps: unknown;
   profileBusy: boolean;
   profileApplyingId: string;
   /** The settings that are verified on the connected keyboard, so that they don't have to be read again. */
@@ -71,6 +75,7 @@ export function profilesState(): ProfilesState {
     shownProfileIds: { keyboard: "", mouse: "", headset: "" },
     settingsAfterRefusal: {},
     keyboardRecords: {},
+    profileKeyMaps: null,
     profileBusy: false,
     profileApplyingId: "",
     hardwareProfile: unverifiedHardwareProfile(),

@@ -51,6 +51,7 @@ export interface ProfileContext {
       | "manager"
       | "profileApplyingId"
       | "profileBusy"
+      | "profileKeyMaps"
       | "profiles"
       | "rawLayouts"
       | "riloLegendsVisible"

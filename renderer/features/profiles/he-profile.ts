@@ -129,6 +129,7 @@ export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[
     stage(context, { keyMaps }) {
       const { state } = context;
       const stored = isRecord(keyMaps) ? keyMaps : {};
+      state.profileKeyMaps = stored;
       state.keyMaps = byLayer((layer) => {
         const { map } = normalizedKeyMapEntries(state, stored[layer], layer);
         if (!wasReported(context, layer === "fn" ? "fnKeyMap" : "keyMap")) return map;

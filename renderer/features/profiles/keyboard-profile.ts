@@ -14,9 +14,16 @@ const ONLY_RECORDED = ["pollRate", "macros", "macroProfile", "advancedKeys"] as 
 
 type Recorded = Pick<StudioState, (typeof ONLY_RECORDED)[number] | "keyMaps">;
 
-/** Remembers the recorded settings on the page, so that only later changes are saved in the profile. */
-export function noteKeyboardRecords(state: Pick<StudioState, "keyboardRecords"> & Recorded): void {
+/**
+ * Remembers the recorded settings on the page, so that only later changes are saved in the profile. `data` are the settings
+ * of the profile, if the page shows them.
+ */
+export function noteKeyboardRecords(
+  state: Pick<StudioState, "keyboardRecords" | "profileKeyMaps"> & Recorded,
+  data?: ProfileData,
+): void {
   state.keyboardRecords = recordsOf(state);
+  if (data) state.profileKeyMaps = data.keyMaps;
 }
 
 function recordsOf(state: Recorded): StudioState["keyboardRecords"] {

@@ -17,11 +17,12 @@ export function noteShownProfile(state: Screens, profile: ProfileRecord): void {
 }
 
 /** Records that edits are saved in a new copy of the shown profile from now on. */
-export function noteCopiedProfile(state: Screens, { id, data: { layout } }: ProfileRecord): void {
+export function noteCopiedProfile(state: Screens, { id, data }: ProfileRecord): void {
+  const { layout } = data;
   const screens = screensOf(layout);
   if (screens === PERIPHERAL_KEYBOARD && layout !== state.layoutName) return;
   state.shownProfileIds[screens] = id;
-  if (screens === PERIPHERAL_KEYBOARD) noteKeyboardRecords(state);
+  if (screens === PERIPHERAL_KEYBOARD) noteKeyboardRecords(state, data);
 }
 
 /**

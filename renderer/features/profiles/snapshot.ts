@@ -116,7 +116,7 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
     // Another view of the keyboard doesn't change its settings.
     if (profile.data.seededFromDevice && profileSettingsAgree(data, known)) data.seededFromDevice = true;
     profile.data = data;
-    if (screens === PERIPHERAL_KEYBOARD) noteKeyboardRecords(state);
+    if (screens === PERIPHERAL_KEYBOARD) noteKeyboardRecords(state, data);
     touchProfile(profile);
     return true;
   }

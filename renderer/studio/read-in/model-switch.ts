@@ -78,6 +78,7 @@ function showModel(state: StudioState, layout: LayoutRecord): void {
     gamepadMessage,
     gamepadModeChoosing,
     gamepadPresets,
+    profileKeyMaps: null,
     macros: [],
     macroProfile: null,
     advancedKeys: [],

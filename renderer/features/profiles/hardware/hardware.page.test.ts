@@ -216,7 +216,7 @@ test("a profile doesn't change when a keyboard with other travel steps and a sho
   expect(profileSettingsSignature(profile.data)).toBe(before);
 });
 
-test("a controller mode covers remaps and doesn't erase them", async () => {
+test("a controller mode covers remaps and macros and doesn't erase them", async () => {
   const desk = await openKeyboardDesk();
   const { bench, state, page, profiles, memory, indexOf } = desk;
   const { gamepad } = page;
@@ -233,6 +233,8 @@ test("a controller mode covers remaps and doesn't erase them", async () => {
   const remaps = ["KeyW", "KeyP"].map((code) => ({ index: indexOf(code), mapping: action(F13) }));
   expect(await passing(page.keymap.writeKeyMappingsVerified("Remap", remaps, "default"))).toBe(true);
   profiles.saveActiveProfile();
+  const macro = { index: indexOf("KeyD"), mapping: { code1: 16, hidCode: 1, code3: 0, code4: 0 } };
+  expect(await passing(page.keymap.writeKeyMappingsVerified("Macro", [macro], "default"))).toBe(true);
   const actions = () => [memory().keys.KeyW?.base, memory().keys.KeyP?.base];
 
   await switchTo("xbox");
@@ -253,10 +255,13 @@ test("a controller mode covers remaps and doesn't erase them", async () => {
   expect(await desk.bring(former)).toBe(true);
 
   profiles.saveActiveProfile();
+  const keyMaps = { default: [[indexOf("KeyW"), action(F14)]], fn: [] };
+  await passing(profiles.importProfile(new File([JSON.stringify({ ...former, keyMaps })], "mine.json")));
   await switchTo("disabled");
-  expect(actions()).toEqual([
-    [0, F13, 0, 0],
-    [0, F13, 0, 0],
+  expect([...actions(), memory().keys.KeyD?.base]).toEqual([
+    [0, F14, 0, 0],
+    [0, 0x13, 0, 0],
+    [16, 1, 0, 0],
   ]);
 });
 

@@ -12,7 +12,6 @@ import { factoryKeyForLayer } from "../../../he-workspace/keys/display";
 import { layoutKeyByIndex } from "../../../he-workspace/keys/layout";
 import type { ProfileContext } from "../context";
 import type { HeProfile, SavedHeProfile } from "../he-profile";
-import { profileLayout } from "../records";
 
 /**
  * Returns true if the user chose the value. In older profiles, empty members mean that nothing was chosen.
@@ -29,12 +28,13 @@ export function profileFieldIsAuthoritative(data: SavedHeProfile, field: keyof H
  * memory, the profile keeps the remap that the key had before.
  */
 export function keyMapEntriesWithoutGamepad(
-  context: ProfileContext,
+  { state }: ProfileContext,
   map: ReadonlyMap<number, MappedKey>,
   layer: KeyLayer,
 ): [index: number, key: MappedKey][] {
-  const { state } = context;
-  const beneath = savedActions(context, layer);
+  const { profileKeyMaps } = state;
+  const stored = isRecord(profileKeyMaps) ? profileKeyMaps[layer] : [];
+  const beneath = normalizedKeyMapEntries(state, stored, layer).map;
   return [...map].flatMap(([index, now]): [number, MappedKey][] => {
     const saved = beneath.get(index);
     const isCovered = belongsToKeyboard(now) && saved && !belongsToKeyboard(saved);
@@ -44,11 +44,4 @@ export function keyMapEntriesWithoutGamepad(
     const isFactory = key && sameFirmwareMapping(action, factoryKeyForLayer(state, key, layer));
     return isFactory ? [] : [[index, action]];
   });
-}
-
-function savedActions({ state, profiles }: ProfileContext, layer: KeyLayer): ReadonlyMap<number, MappedKey> {
-  const profile = profiles.currentProfile();
-  const isOfModel = profile && profileLayout(profile) === profiles.currentProfileModelKey();
-  const keyMaps = isOfModel && isRecord(profile.data.keyMaps) ? profile.data.keyMaps : {};
-  return normalizedKeyMapEntries(state, keyMaps[layer], layer).map;
 }
