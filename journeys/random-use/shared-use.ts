@@ -105,14 +105,20 @@ export class SharedUse implements Run {
 
   /** Reloads all pages. That must not change any setting, but pages may save that they show another layer. */
   async #reloadAll(): Promise<string[]> {
-    const settings = async () => {
-      const { rows } = await this.#look();
-      return JSON.stringify(rows.map(({ id, owner, members }) => [id, owner, { ...members, layer: "" }]));
-    };
-    const before = await settings();
+    const { rows: before } = await this.#look();
     await Promise.all(this.#computers.map((computer) => computer.reload()));
     await this.accounts.pass(REST_MS);
-    return before === (await settings()) ? [] : ["Profiles in the accounts change when pages are reloaded"];
+    const { rows: after } = await this.#look();
+    const isIn = (rows: readonly ProfileCopy[], { id, owner }: ProfileCopy) =>
+      rows.find((row) => row.id === id && row.owner === owner);
+    return [...before, ...after.filter((row) => !isIn(before, row))].flatMap((row) => {
+      const changed = differingMembers(isIn(before, row), isIn(after, row)).filter(
+        (name) => name !== "layer",
+      );
+      return changed.length > 0
+        ? [`${row.name} (${row.id}) changes in the account when pages are reloaded: ${changed}`]
+        : [];
+    });
   }
 
   async #comparePages(): Promise<string[]> {
@@ -159,6 +165,13 @@ export class SharedUse implements Run {
   }
 }
 
+function differingMembers(...copies: (ProfileCopy | undefined)[]): string[] {
+  const [one = {}, other = {}] = copies.map(
+    (copy): Record<string, string> => (copy ? { ...copy.members, name: copy.name } : {}),
+  );
+  return Object.keys({ ...one, ...other }).filter((member) => one[member] !== other[member]);
+}
+
 /** Returns what differs between a computer and the account of its user. */
 function compareWithAccount({ computer, user, profiles }: View, rows: readonly ProfileCopy[]): string[] {
   if (!user) return [];
@@ -169,10 +182,7 @@ function compareWithAccount({ computer, user, profiles }: View, rows: readonly P
     const [own, shared] = [here, there].map((copies) => copies.find((copy) => copy.id === id));
     const name = (own ?? shared)?.name;
     if (!own || !shared) return [`${name} (${id}) is only ${own ? `at ${computer}` : "in the account"}`];
-    const all = [own, shared].map(({ name, members }): Record<string, string> => ({ ...members, name }));
-    const differing = Object.keys({ ...all[0], ...all[1] }).filter(
-      (member) => all[0]?.[member] !== all[1]?.[member],
-    );
+    const differing = differingMembers(own, shared);
     return differing.length > 0
       ? [`${computer} and the account differ in ${name} (${id}): ${differing}`]
       : [];

@@ -95,9 +95,10 @@ export function createMappings(
     async restoreGamepadMappingsAfterReconnect(mode) {
       if (mode === "disabled" || !page.core.hasDevice()) return true;
       const label = gamepadModeLabel(mode);
-      // If the user has no preset, start one from the controls stored on the keyboard.
-      presets.ensureGamepadPresetSeed(mode);
-      const updates = presets.gamepadPresetUpdates(mode);
+      // If the user has no preset, the controls on the keyboard stay. They aren't saved yet, because a profile mustn't
+      // change only because its keyboard connects.
+      const hasPreset = state.gamepadPresets[mode].size > 0;
+      const updates = hasPreset || !presets.playsControls(mode) ? presets.gamepadPresetUpdates(mode) : [];
       if (gamepadMappingMismatches(state, state.keyMaps.default, updates, "default").length === 0) {
         state.gamepadMode = mode;
         state.gamepadMessage = `${label} active · saved mappings in place`;

@@ -234,6 +234,26 @@ test("a key that gets another action keeps it when the keyboard changes its mode
   expect([actions("base").KeyW, actions("base").KeyA]).toEqual(["0,43,0,0", "25,2,0,0"]);
 });
 
+test("controls without a preset are saved when the keyboard changes its mode, not when it connects", async () => {
+  const { bench, state, phase, ...desk } = await openDesk();
+  await desk.switchTo("xbox");
+  await desk.approve();
+  desk.select("KeyP");
+  await passing(desk.gamepad.chooseGamepadTarget("buttonA"));
+  state.gamepadPresets.xbox.clear();
+  desk.keyboard.unplug();
+  await until(() => !state.connected);
+  const again = await passing(bench.plug(OV75));
+  await until(() => state.connected && state.gamepadMessage.includes("in place"));
+  expect(state.gamepadPresets.xbox.size).toBe(0);
+
+  await desk.switchTo("disabled");
+  await until(() => phase() === "done");
+  await desk.switchTo("xbox");
+  await until(() => phase() === "done" && state.gamepadMode === "xbox");
+  expect((again.memory() as Memory).keys.KeyP?.base).toEqual([25, 10, 0, 0]);
+});
+
 test("a key plays its macro again when the controller becomes a keyboard", async () => {
   const desk = await openDesk();
   const { bench, page, state, dom, keyboard, actions, phase } = desk;

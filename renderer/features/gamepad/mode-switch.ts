@@ -77,6 +77,8 @@ export function createModeSwitch({ state, page }: GamepadContext, parts: Parts):
     const label = gamepadModeLabel(mode);
     const former = state.gamepadMode;
     const save = () => persist && page.profiles?.saveActiveProfile();
+    // The keys lose their controls now.
+    parts.ensureGamepadPresetSeed(former);
     state.gamepadMode = mode;
     state.gamepadMessage =
       mode === "disabled" ? "Switching back to normal keyboard mode…" : `Switching to ${label} USB mode…`;

@@ -23,6 +23,8 @@ export interface Presets {
   gamepadClearUpdates(layer: KeyLayer): KeyMapUpdate[];
   /** Returns the controls of a mode's standard preset, by key. */
   standardGamepadPresetEntries(mode: GamepadMode): Map<number, GamepadTarget>;
+  /** Returns true if keys of the Main layer have controls of this mode. */
+  playsControls(mode: GamepadMode): boolean;
   /** If a mode has no preset, creates one from the controls that the keys play now, or else from the standard ones. */
   ensureGamepadPresetSeed(mode: GamepadMode): void;
   /** Adds changes of the Main layer to a mode's preset. */
@@ -70,9 +72,12 @@ export function createPresets({ state, page }: GamepadContext): Presets {
     return new Map(mappings.map(({ layoutKey, target }) => [layoutKey.index, target]));
   }
 
+  const played = (mode: GamepadMode) =>
+    mappedGamepadEntries("default").filter(({ target }) => target.gamepadMode === mode);
+
   function ensureGamepadPresetSeed(mode: GamepadMode): void {
     if (mode === "disabled" || state.gamepadPresets[mode].size > 0) return;
-    const held = mappedGamepadEntries("default").filter(({ target }) => target.gamepadMode === mode);
+    const held = played(mode);
     const entries = held.length > 0 ? held.map(({ index, target }) => [index, target] as const) : null;
     for (const [index, target] of entries ?? standardGamepadPresetEntries(mode)) {
       state.gamepadPresets[mode].set(index, target.code);
@@ -91,6 +96,7 @@ export function createPresets({ state, page }: GamepadContext): Presets {
   return {
     mappedGamepadEntries,
     standardGamepadPresetEntries,
+    playsControls: (mode) => played(mode).length > 0,
     ensureGamepadPresetSeed,
     gamepadClearUpdates: (layer) => resets(layer),
 
