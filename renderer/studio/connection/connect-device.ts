@@ -85,7 +85,11 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
         );
         await enterMechanicalWorkspace(studio, session, manager, mechanicalModel);
       } else {
-        state.connectedPhysicalLayout = isVo61Layout(physicalLayout) ? physicalLayout : "";
+        // The user may have picked a keyboard of another size from the browser's list.
+        const isChosen =
+          isVo61Layout(physicalLayout) &&
+          page.identity.studioConfigDeviceMatchesModel(device, physicalLayout);
+        state.connectedPhysicalLayout = isChosen ? physicalLayout : "";
         const manager = await openHeKeyboard(studio, session);
         if (!manager) return refuse("No keyboard selected", "No keyboard selected");
         await enterHeWorkspace(studio, session, manager);

@@ -218,6 +218,7 @@ test.each<[string, modelKey: string, options: PlugOptions, card: string, layoutN
     ALUMINIUM,
     ALUMINIUM,
   ],
+  ["another one was picked than the user had opened", OV75, {}, ALUMINIUM, OV75],
 ])("a keyboard finds its layout when %s", async (_case, modelKey, options, card, layoutName) => {
   const { state, connect } = await openWith({}, modelKey, options);
   state.layoutName = "OVR87";
