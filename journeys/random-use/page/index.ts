@@ -29,6 +29,8 @@ const ALL_DEEDS: Readonly<Record<string, Deed>> = { ...DEEDS, ...ACCOUNT_DEEDS }
 const STORE = "ov-he-studio-profiles-v1";
 const SESSION = "sb-backend-auth-token";
 const CLOCK = "random-use:time";
+const LOG = "random-use:log";
+const LOSES = "random-use:loses-changes";
 const FIRST_MODEL = "random-use:first-model";
 
 /** The state of the page, as its user sees it. */
@@ -79,7 +81,8 @@ export interface Comparison {
 function createUser(clock: PageClock) {
   const hands = createHands(clock);
   const { tap, seen, until } = hands;
-  const logged: string[] = [];
+  // What a page has reported counts after a reload too.
+  const logged: string[] = JSON.parse(localStorage.getItem(LOG) ?? "[]");
   const switchedOff = new Set<DeviceHandle>();
 
   document.addEventListener("DOMContentLoaded", () => {
@@ -88,13 +91,14 @@ function createUser(clock: PageClock) {
     const note = (changes: MutationRecord[]) => {
       for (const { addedNodes } of changes)
         logged.push(...[...addedNodes].map(({ textContent }) => textContent ?? ""));
+      localStorage.setItem(LOG, JSON.stringify(logged.slice(-200)));
     };
     new MutationObserver(note).observe(log, { childList: true });
   });
 
   const familyOf = (model: string) => Object.values<Family>(FAMILIES).find(({ models }) => model in models);
-  /** True once a device of this page was made to lose changes. */
-  let losesChanges = false;
+  /** Returns true once a device was made to lose changes. */
+  const losesChanges = () => localStorage.getItem(LOSES) !== null;
   // The name may continue with the state, such as " · Xbox active".
   const rail = (name: string) => `#deviceRailNav [aria-label^="${name}"]`;
 
@@ -231,7 +235,10 @@ function createUser(clock: PageClock) {
     look,
     comeBack,
     logged: (from: number) => logged.slice(from),
-    forgetLog: () => void logged.splice(0),
+    forgetLog() {
+      logged.splice(0);
+      localStorage.removeItem(LOG);
+    },
 
     /** Returns the profiles in the page's storage, or else those in the account server's rows. */
     profileCopies(rows?: readonly ProfileRow[]): ProfileCopy[] {
@@ -316,7 +323,7 @@ function createUser(clock: PageClock) {
       const device = connectedDevice(model);
       if (!device) throw new Impossible("no device's page is open");
       device.fail(fault, { after });
-      losesChanges ||= fault === "forgotten-write";
+      if (fault === "forgotten-write") localStorage.setItem(LOSES, "");
     },
 
     /** Changes a setting of the device whose page is open. If none is, the user opens one first, or plugs one in. */
@@ -348,7 +355,8 @@ function createUser(clock: PageClock) {
       );
       const differences: string[] = [...device.violations()];
       // The page writes such settings again, but it has lost them itself.
-      if (!losesChanges) differences.push(...logged.filter((text) => text.includes("The keyboard had lost")));
+      if (!losesChanges())
+        differences.push(...logged.filter((text) => text.includes("The keyboard had lost")));
       const stored: Comparison["stored"] = {};
       for (const { id, name, data } of store().profiles) {
         if (!(data.layout in family.models) || data.needsDeviceSeed) continue;
