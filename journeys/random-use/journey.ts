@@ -116,6 +116,7 @@ function deed(name: string, choice: object, interrupts: boolean, pause: number):
     ] as const);
     if (outcome?.from !== undefined) wishes.copy(outcome.from, outcome.profile);
     if (outcome?.isDeleted) wishes.forget(outcome.profile);
+    if (outcome?.reset) wishes.forget(outcome.reset);
     if (outcome?.name) wishes.set(outcome.profile, "name", outcome.name, { isSure: true });
   });
 }

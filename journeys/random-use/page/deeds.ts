@@ -26,6 +26,8 @@ export interface Outcome {
   name?: string;
   settings?: Record<string, unknown> | undefined;
   isDeleted?: boolean;
+  /** Id of the device if its own settings are the factory's now. */
+  reset?: string;
 }
 
 export interface Choice {
@@ -169,7 +171,7 @@ export const DEEDS = {
       await clock.pass(after);
       simulator.choose(null);
       await hands
-        .until(() => handleOf(model).opened, 20_000)
+        .until(() => simulator.devices().some(({ modelKey, opened }) => modelKey === model && opened), 20_000)
         .catch(() => {
           throw new Error("The device doesn't connect by itself once the browser's list is closed.");
         });
