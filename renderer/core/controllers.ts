@@ -37,7 +37,10 @@ export interface ProfileController {
    * Call this after reading a device. Its settings fill a placeholder profile; any other profile is written
    * to it.
    */
-  reconcileActiveProfileAfterHydration(profile: ProfileRecord): Promise<unknown>;
+  reconcileActiveProfileAfterHydration(
+    profile: ProfileRecord,
+    complete?: (profile: ProfileRecord) => void,
+  ): Promise<unknown>;
   /** Resolves when no profile is being written to a device. */
   profileWorkEnded(): Promise<unknown>;
   /** Returns false if the device wasn't read. */

@@ -11,9 +11,13 @@ export interface ProfileActivation {
   activateProfileForLayout(modelKey?: string, options?: { apply?: boolean }): Promise<ProfileRecord>;
   /**
    * Reconciles a device that was just read with its profile: fills a placeholder from the device, or writes
-   * the profile to it. Returns true if the device now has the profile.
+   * the profile to it. Returns true if the device now has the profile. `complete` first adds to the profile what the
+   * user has changed since it was saved.
    */
-  reconcileActiveProfileAfterHydration(profile: ProfileRecord | null): Promise<boolean>;
+  reconcileActiveProfileAfterHydration(
+    profile: ProfileRecord | null,
+    complete?: (profile: ProfileRecord) => void,
+  ): Promise<boolean>;
   /**
    * Reads the device at the user's request and saves what it holds in the profile. If the last attempt to write the
    * profile failed, writes it again instead. Returns false if the device couldn't be read.
@@ -42,7 +46,10 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
     return synced;
   }
 
-  async function reconcileActiveProfileAfterHydration(profile: ProfileRecord | null): Promise<boolean> {
+  async function reconcileActiveProfileAfterHydration(
+    profile: ProfileRecord | null,
+    complete: (profile: ProfileRecord) => void = () => {},
+  ): Promise<boolean> {
     if (!profile) return false;
     const modelKey = profiles.currentProfileModelKey();
     if (profileLayout(profile) !== modelKey) {
@@ -58,7 +65,9 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
     return profiles.whileProfileBusy(async () => {
       // Until its turn, the user may have opened another device or chosen another profile.
       if (profileLayout(profile) !== profiles.currentProfileModelKey()) return false;
-      return reconcile(profiles.profileInUse() ?? profile);
+      const inUse = profiles.profileInUse() ?? profile;
+      complete(inUse);
+      return reconcile(inUse);
     });
   }
 

@@ -42,12 +42,12 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
       if (deviceLibrary.profileModelKey !== OV_CORDA_MODEL_KEY) return;
       const profile = await profiles.activateProfileForLayout(OV_CORDA_MODEL_KEY, { apply: false });
       await headset.profileDriver.settled?.();
-      const data = headset.withUnsavedChanges(profile.data);
-      if (data !== profile.data) {
+      await profiles.reconcileActiveProfileAfterHydration(profile, (profile) => {
+        const data = headset.withUnsavedChanges(profile.data);
+        if (data === profile.data) return;
         profile.data = data;
         touchProfile(profile);
-      }
-      await profiles.reconcileActiveProfileAfterHydration(profile);
+      });
       profiles.persistProfiles();
     }, PERIPHERAL_HEADSET);
   }

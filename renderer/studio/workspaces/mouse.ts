@@ -38,8 +38,10 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
     const isThere = mouse.profileDriver.connected?.() ?? false;
     const profile = await profiles.activateProfileForLayout(modelKey, { apply: !isThere });
     if (isThere && (await mouse.returnToProfileSlot())) {
-      profile.data = mouse.withOwnDpiStage(profile.data);
-      if (await profiles.reconcileActiveProfileAfterHydration(profile)) mouse.keepProfileSlot();
+      const hasProfile = await profiles.reconcileActiveProfileAfterHydration(profile, (profile) => {
+        profile.data = mouse.withOwnDpiStage(profile.data);
+      });
+      if (hasProfile) mouse.keepProfileSlot();
     }
     profiles.persistProfiles();
   }

@@ -132,7 +132,7 @@ test("a mouse that is unplugged while it is being connected connects once it is 
   }
 });
 
-test.each([0, 300])(
+test.each([0, 300, 1000])(
   "a mouse whose page is opened again %i ms after another profile is chosen has that profile",
   async (ms) => {
     const { bench, page, state, profiles, profile, addProfile, click, rests } = await openWithAllDevices();
@@ -144,6 +144,7 @@ test.each([0, 300])(
     const other = structuredClone(addProfile("other").data.tormakMouse);
     const before = selka.memory();
     document.getElementById("tormakMouseMotionSync")?.click();
+    document.querySelector<HTMLElement>("#tormakMouseDpiStages .tormak-dpi-row:nth-child(3) button")?.click();
     await rests();
     const own = structuredClone(profile("default:SELKA")?.data.tormakMouse);
 
