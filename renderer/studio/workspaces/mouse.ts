@@ -82,7 +82,8 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
         view: "mouse",
         message: `${name} workspace`,
         onSwap() {
-          owner.handOver(modelKey, deviceLibrary.profileModelKey !== modelKey);
+          // The user may have chosen another DPI stage on the mouse.
+          owner.handOver(modelKey, true);
           deviceLibrary.category = "mouse";
           deviceLibrary.modelKey = modelKey;
           deviceLibrary.previewFeature = "overview";

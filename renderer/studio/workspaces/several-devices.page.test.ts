@@ -159,3 +159,27 @@ test.each([0, 300, 1000])(
     expect(["other", "default:SELKA"].map((id) => profile(id)?.data.tormakMouse)).toEqual([other, own]);
   },
 );
+
+test("a DPI stage that is chosen on the mouse stays when its page is opened again", async () => {
+  const { bench, page, state, profiles, addProfile, click, unplug, rests } = await openWithAllDevices();
+  const open = async () => {
+    await page.hub.openDeviceHub();
+    click("SELKA");
+    await rests();
+  };
+  await bench.plug("SELKA", { granted: true });
+  await rests();
+  await open();
+  addProfile("other");
+  unplug("SELKA");
+  await rests();
+  const selka = await bench.plug("SELKA", { granted: true });
+  await rests();
+  expect(await profiles.selectLocalProfile("other")).toBe(true);
+  selka.press("dpi");
+  await rests();
+  const chosen = selka.memory();
+  await open();
+  expect([state.deviceLibrary.view, state.activeProfileId]).toEqual(["mouse", "other"]);
+  expect(selka.memory()).toEqual(chosen);
+});
