@@ -25,6 +25,8 @@ interface LightFacts {
   fastest: number;
   /** Some effects, with their numbers. */
   effects: Readonly<Record<string, number>>;
+  /** True if a chosen color doesn't change the effect to Static. */
+  colorKeepsEffect?: boolean;
 }
 
 interface Board {
@@ -52,7 +54,7 @@ const BOARDS: Readonly<Record<string, Board>> = {
     title: "OV75 Pro V2",
     firmware: PRO,
     light: { brightest: 85, fastest: 6, effects: PRO_EFFECTS },
-    accent: { brightest: 85, fastest: 6, effects: ACCENT_EFFECTS },
+    accent: { brightest: 85, fastest: 6, effects: ACCENT_EFFECTS, colorKeepsEffect: true },
   },
   OVR61: rSeries("OVR61", { Reactive: 14, Rainbow: 4, "Per-key": 16 }),
   VO61PRO: {
@@ -209,7 +211,7 @@ const rgbOf = (color = "") => [1, 3, 5].map((at) => Number.parseInt(color.slice(
 function lightSettings(
   prefix: string,
   { firmware }: Board,
-  { brightest, fastest, effects }: LightFacts,
+  { brightest, fastest, effects, colorKeepsEffect }: LightFacts,
   which: "light" | "accent",
 ): Record<string, Setting> {
   const at = "Lighting";
@@ -257,6 +259,7 @@ function lightSettings(
       at,
       options: Object.fromEntries(Object.keys(COLORS).map((color) => [color, color])),
       choose: (hands, option) => hands.type(controls.color, COLORS[option as keyof typeof COLORS]),
+      ...(which === "accent" && !colorKeepsEffect && { sets: { [`${prefix}effect`]: effects.Static } }),
       shown: () =>
         input(controls.color)?.disabled ? undefined : colorOfRgb(rgbOf(input(controls.color)?.value)),
       stored: (data) => ifLit(stored(data), stored(data).color),
