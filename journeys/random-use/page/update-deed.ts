@@ -20,7 +20,7 @@ export const UPDATE_FIRMWARE: Deed = {
   async act({ look, hands, clock }, { which }) {
     const { tap, seen, until } = hands;
     const { model, plugged } = look();
-    if (seen(SECTION).length === 0 || plugged.length !== 1)
+    if (!model || seen(SECTION).length === 0 || plugged.length !== 1)
       throw new Impossible("there isn't just one Hall-effect keyboard");
     const plug = (modelKey: string) => clock.wait(simulator.plug(modelKey, { granted: true, firmware: OLD }));
     simulator.devices()[0]?.unplug();
