@@ -296,6 +296,14 @@ describe("a change during a fault", () => {
     expect(second.exchanges).toBe(0);
     expect(await session.isAwake()).toBe(true);
   });
+
+  test("the receiver gets its pause although another session used it last", async () => {
+    const { session, bench } = await connected();
+    await session.disconnect();
+    const next = createSelkaMouseSession({ navigatorRef: { hid: bench.hid } });
+    await next.connect({ request: false });
+    expect(await next.isAwake()).toBe(true);
+  });
 });
 
 describe("a sleeping mouse", () => {

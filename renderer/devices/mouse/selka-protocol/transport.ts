@@ -36,6 +36,9 @@ interface Acknowledgement {
   reportId: number;
 }
 
+/** The times at which a session has left a receiver. The next session pauses as if it had sent something then. */
+const leftAt = new WeakMap<HIDDevice, number>();
+
 const DENIED = "read request denied";
 const STALE = "stale or invalid frame";
 
@@ -105,12 +108,17 @@ export class SelkaTransport extends HeldMouse {
         { causeMessage: messageOf(cause) },
       );
     await this.openDevice(this.#hid(), device, failure);
+    const left = leftAt.get(device) ?? 0;
+    this.lastSendAt = Math.max(this.lastSendAt, left);
+    this.lastWriteAt = Math.max(this.lastWriteAt, left);
     this.cache = null;
     this.emit({ type: "connect", descriptor: this.descriptor() });
     return device;
   }
 
   async disconnect(options: DisconnectOptions = {}): Promise<void> {
+    const { device } = this.held;
+    if (device) leftAt.set(device, performance.now());
     const closed = this.closeDevice(options);
     this.cache = null;
     this.#acknowledgement.cancel(this.#notConnected());
