@@ -379,7 +379,7 @@ export interface MouseController extends PeripheralController {
    */
   lostItsMouse(): Promise<boolean>;
   /** Returns the profile's data with the DPI stage that the user selected on the mouse itself. */
-  withOwnDpiStage(data: ProfileData): ProfileData;
+  withOwnDpiStage(profile: ProfileRecord): ProfileData;
   /**
    * Call this before writing the profile to a mouse with several onboard slots. Returns false if the slot
    * can't be selected.

@@ -53,7 +53,7 @@ export function createTormakMouseController(page: MouseWiring): MouseController 
     openControl: parts.openControlPopover,
     closeControl: parts.closeControlPopover,
     profileDriver: createProfileDriver(context),
-    withOwnDpiStage: (data) =>
-      parts.hadActiveProfile() ? withOwnDpiStage(parts.heldSettings(), data) : data,
+    withOwnDpiStage: ({ id, data }) =>
+      parts.hadProfile(id) ? withOwnDpiStage(parts.heldSettings(), data) : data,
   } satisfies MouseController);
 }

@@ -106,10 +106,9 @@ test("a DPI stage that was chosen on the mouse is kept when its profile loads, b
   expect(await controller.connect({ request: false })).toBe(true);
   expect(settings().currentDpiStage).toBe(2);
 
-  state.activeProfileIds.SELKA = "chosen without the mouse";
-  expect(controller.withOwnDpiStage(saved)).toEqual(saved);
-  state.activeProfileIds.SELKA = "first";
-  await take(controller.withOwnDpiStage(saved));
+  const withOwnDpiStage = (id: string) => controller.withOwnDpiStage({ id, name: id, data: saved });
+  expect(withOwnDpiStage("chosen without the mouse")).toEqual(saved);
+  await take(withOwnDpiStage("first"));
   expect(settings()).toEqual({ ...(saved.tormakMouse as object), currentDpiStage: 2 });
 });
 

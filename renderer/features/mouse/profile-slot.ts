@@ -22,10 +22,10 @@ export interface ProfileSlot {
    */
   forgetProfile(): void;
   /**
-   * Returns false if another profile was chosen since the mouse was last connected. The mouse still has the settings of
-   * the previous one then.
+   * Returns false if the mouse had another profile when it was last connected. It still has the settings of that one
+   * then.
    */
-  hadActiveProfile(): boolean;
+  hadProfile(id: string): boolean;
 }
 
 const SLOT_STORAGE_PREFIX = "ov-mouse-slot:";
@@ -75,6 +75,6 @@ export function createProfileSlot({ ports, product, session, parts }: MouseConte
       holdsProfile = false;
     },
 
-    hadActiveProfile: () => [null, activeProfile()].includes(readStored(profileKey()) as string | null),
+    hadProfile: (id) => [null, id].includes(readStored(profileKey()) as string | null),
   };
 }

@@ -39,7 +39,7 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
     const profile = await profiles.activateProfileForLayout(modelKey, { apply: !isThere });
     if (isThere && (await mouse.returnToProfileSlot())) {
       const hasProfile = await profiles.reconcileActiveProfileAfterHydration(profile, (profile) => {
-        profile.data = mouse.withOwnDpiStage(profile.data);
+        profile.data = mouse.withOwnDpiStage(profile);
       });
       if (hasProfile) mouse.keepProfileSlot();
     }

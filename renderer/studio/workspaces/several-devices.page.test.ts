@@ -160,7 +160,7 @@ test.each([0, 300, 1000])(
   },
 );
 
-test("a DPI stage that is chosen on the mouse stays when its page is opened again", async () => {
+test("a DPI stage that is chosen on the mouse stays when its page is opened or the mouse connects again", async () => {
   const { bench, page, state, profiles, addProfile, click, unplug, rests } = await openWithAllDevices();
   const open = async () => {
     await page.hub.openDeviceHub();
@@ -182,4 +182,13 @@ test("a DPI stage that is chosen on the mouse stays when its page is opened agai
   await open();
   expect([state.deviceLibrary.view, state.activeProfileId]).toEqual(["mouse", "other"]);
   expect(selka.memory()).toEqual(chosen);
+
+  unplug("SELKA");
+  await rests();
+  const back = await bench.plug("SELKA", { granted: true });
+  back.press("dpi");
+  const next = back.memory();
+  expect(next).not.toEqual(chosen);
+  await rests();
+  expect(back.memory()).toEqual(next);
 });

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { HeadsetController, MouseController, ProfileController } from "../../core/controllers";
+import type { ProfileRecord } from "../../core/state/profiles";
 import { addParts, type PageParts } from "../../core/test/studio";
 import { deviceCards } from "../hub/device-cards";
 import { openDeviceCard, openMouseCard } from "../hub/open-card";
@@ -175,7 +176,7 @@ test.each([
     open: async () => true,
     setVisible: () => {},
     profileDriver: { connected: () => connected },
-    withOwnDpiStage: (data: object) => data,
+    withOwnDpiStage: ({ data }: ProfileRecord) => data,
     returnToProfileSlot: async () => true,
     keepProfileSlot() {},
   };
@@ -232,7 +233,7 @@ describe("a mouse that sleeps", () => {
       selectModel: async () => true,
       modelKey: () => "SELKA",
       profileDriver: { connected: () => connected },
-      withOwnDpiStage: (data: object) => data,
+      withOwnDpiStage: ({ data }: ProfileRecord) => data,
       returnToProfileSlot: async () => true,
       keepProfileSlot() {},
       skin: () => "black",
