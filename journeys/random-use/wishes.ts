@@ -23,9 +23,14 @@ export class Wishes {
   #recent: Wish[] = [];
 
   set(owner: string, setting: string, value: unknown, { isSure }: { isSure: boolean }): void {
-    const settings = this.#wishes.get(owner);
-    const wish = settings?.get(setting);
-    if (!wish) return; // unknown until the next comparison
+    const settings = this.#wishes.get(owner) ?? new Map<string, Wish>();
+    this.#wishes.set(owner, settings);
+    const wish = settings.get(setting);
+    if (!wish) {
+      // Other values are unknown until the next comparison.
+      if (value === null) settings.set(setting, { values: [null], former: [] });
+      return;
+    }
     wish.former = [...new Set([...wish.former, ...wish.values])];
     wish.values = isSure ? [value] : [...wish.values, value];
     this.#recent.push(wish);
