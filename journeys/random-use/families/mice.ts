@@ -255,7 +255,7 @@ function settings(mouse: Mouse): Record<string, Setting> {
     },
     "click debounce": {
       at: "Buttons",
-      options: byText([2, 4, 12]),
+      options: byText([4, 8, 12]),
       choose: (hands, option) => hands.type(debounceField, option),
       stored: (data) => inProfile(data).buttons[debounceName],
       held: (memory) => mouse.held(memory).debounce,
