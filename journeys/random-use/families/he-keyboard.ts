@@ -256,6 +256,22 @@ const forLetters = (name: (letter: string) => string, make: (letter: string) => 
 const plays = (key: KeyMemory | undefined, type: number) =>
   CONTROLS.includes(key?.base[0] ?? 0) ? null : key?.base[0] === type;
 
+/** An action of a key that the keyboard keeps in a memory of its own. */
+const advancedRemap = (cap: Cap, letter: string, name: string, button: string, type: number): Setting => ({
+  at: "Key mapping",
+  ofDevice: true,
+  options: { bound: true },
+  choose(hands) {
+    select(hands, cap, letter);
+    hands.tap(".remap-layers button", "Base");
+    const drawer = `[data-advanced-remap="${name}"]`;
+    if (hands.seen(`${drawer}[open]`).length === 0) hands.tap(`${drawer} summary`);
+    hands.tap(`${drawer} ${button}`);
+  },
+  stored: () => undefined,
+  held: ({ keys }: Memory) => plays(keys[`Key${letter}`], type),
+});
+
 const isController = (seen: Hands["seen"]) => seen("#gamepadPowerToggle:checked").length > 0;
 
 const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => ({
@@ -334,34 +350,8 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
     stored: effectOf,
     held: ({ lighting }: Memory) => lighting.effect,
   },
-  "macro on D": {
-    at: "Key mapping",
-    ofDevice: true,
-    options: { bound: true },
-    choose(hands) {
-      select(hands, cap, "D");
-      hands.tap(".remap-layers button", "Base");
-      const drawer = '[data-advanced-remap="macro"]';
-      if (hands.seen(`${drawer}[open]`).length === 0) hands.tap(`${drawer} summary`);
-      hands.tap("#applyMacroButton");
-    },
-    stored: () => undefined,
-    held: ({ keys }: Memory) => plays(keys.KeyD, PLAYS_MACRO),
-  },
-  "Mod-Tap on E": {
-    at: "Key mapping",
-    ofDevice: true,
-    options: { bound: true },
-    choose(hands) {
-      select(hands, cap, "E");
-      hands.tap(".remap-layers button", "Base");
-      const drawer = '[data-advanced-remap="mt"]';
-      if (hands.seen(`${drawer}[open]`).length === 0) hands.tap(`${drawer} summary`);
-      hands.tap(`${drawer} [data-advanced-action="bind"]`);
-    },
-    stored: () => undefined,
-    held: ({ keys }: Memory) => plays(keys.KeyE, PLAYS_MOD_TAP),
-  },
+  "macro on D": advancedRemap(cap, "D", "macro", "#applyMacroButton", PLAYS_MACRO),
+  "Mod-Tap on E": advancedRemap(cap, "E", "mt", "[data-advanced-action=bind]", PLAYS_MOD_TAP),
   "game controller": {
     at: "Gamepad",
     options: { on: undefined, off: undefined },
