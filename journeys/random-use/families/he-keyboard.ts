@@ -26,7 +26,6 @@ interface Memory {
     layer: number;
     brightness: number;
     speed: number;
-    direction: number;
     foreground: number[];
   };
   socd: { on: boolean; rules: ({ keys: number[] } | null)[] };
@@ -201,6 +200,7 @@ const color = (cap: Cap, letter: string): Setting => ({
   held: ({ keys, lighting }: Memory) =>
     lighting.effect === CUSTOM ? hex(keys[`Key${letter}`]?.colors[lighting.layer]) : undefined,
 });
+
 /** A setting of the effect, in a profile and in the keyboard. */
 const light = (
   options: Setting["options"],

@@ -12,7 +12,10 @@ const LONGEST_MS = 300_000;
 /** Keyboards with the USB identity of another model. Only the keyboard itself knows which it is. */
 const TWINS: Readonly<Record<string, string>> = { DT61USQMHMHEPLRGB: "DT61USQMHMHEARGB" };
 
-/** Updates the firmware of a keyboard with factory settings. Some users plug in another keyboard meanwhile, and restart that one by mistake. */
+/**
+ * Updates the firmware of a keyboard with factory settings. Some users plug in another keyboard meanwhile, and restart
+ * that one by mistake.
+ */
 export const UPDATE_FIRMWARE: Deed = {
   weight: 1,
   interrupts: true,
