@@ -87,11 +87,14 @@ export function createBackgroundConnect(
       if (!modelKey || (isOpen(family) && !isAwaited)) return false;
       // The mouse's cable was plugged in while its receiver is connected.
       const isHeld = page.mouse?.connected() && page.mouse.modelKey() === modelKey;
-      if (page.mouse?.connected() && !(isHeld && (await page.mouse.lostItsMouse()))) return false;
+      const isLost = isHeld && (await page.mouse?.lostItsMouse());
+      if (page.mouse?.connected() && !isLost) return false;
       return connectPeripheralInBackground({ family, modelKey, skin }, async (entry) => {
         await page.workspaces.ensureControllerForModel(modelKey);
         const { mouse } = page;
         if (!mouse || !(await mouse.selectModel(modelKey))) return false;
+        // Meanwhile, the user may have picked another mouse of the model in the browser's list.
+        if (mouse.connected() && !isLost) return true;
         entry.skin = mouse.skin() || skin;
         page.hub.renderDeviceHub();
         const options = { request: false };

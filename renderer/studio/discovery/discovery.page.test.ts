@@ -61,6 +61,19 @@ test("the start connects the mouse that was used last, once, and shows this on i
   expect(state.log[0]).toMatchObject({ message: "OV TORMAK V2 is asleep" });
 });
 
+test("a mouse that the user picks while another one waits to be connected stays connected", async () => {
+  const { controller } = fakeMouse();
+  let isPicked = false;
+  const selectModel = async () => {
+    isPicked = true;
+    return true;
+  };
+  Object.assign(controller, { selectModel, connected: () => isPicked });
+  const { page } = await openTestBench(() => ({ mouse: controller }));
+  expect(await page.discovery.connectMouseInBackground("TORMAK_V2")).toBe(true);
+  expect(controller.connect).not.toHaveBeenCalled();
+});
+
 test("when a mouse's cable is unplugged, its receiver is connected, if there is one", async () => {
   const connected: string[] = [];
   const studio = await openTestBench((studio) => ({
