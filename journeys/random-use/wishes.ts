@@ -16,6 +16,14 @@ const REFUSALS =
 /** Entries that contain such words, though nothing was refused. Keyboards' pages have them all the time. */
 const HARMLESS = /3D view unavailable|SOCD staged/;
 
+const refuses = (logged: readonly string[]) =>
+  logged.some((text) => REFUSALS.test(text) && !HARMLESS.test(text));
+
+/** Accepts the former values too. */
+function loosen(wish: Wish): void {
+  wish.values = [...new Set([...wish.former, ...wish.values])];
+}
+
 export class Wishes {
   /** By profile (or by device, for its own settings), then by setting. */
   readonly #wishes = new Map<string, Map<string, Wish>>();
@@ -48,9 +56,9 @@ export class Wishes {
     this.#wishes.set(to, new Map(settings.map(([name, wish]) => [name, structuredClone(wish)])));
   }
 
-  /** Accepts the former values too, because the page was interrupted and may not have made the latest changes. */
+  /** The page may not have made the latest changes. */
   interrupted(): void {
-    for (const wish of this.#recent.splice(0)) wish.values = [...new Set([...wish.former, ...wish.values])];
+    this.#recent.splice(0).forEach(loosen);
   }
 
   /** Call this once the page has had enough time for all changes. */
@@ -60,7 +68,7 @@ export class Wishes {
 
   /** Returns what isn't as the user wants it. */
   compare({ stored, held, device, logged }: Comparison): string[] {
-    const wasRefused = logged.some((text) => REFUSALS.test(text) && !HARMLESS.test(text));
+    const wasRefused = refuses(logged);
     const faults: string[] = [];
     for (const [owner, settings] of this.#wishes) {
       const found = owner === device ? held : stored[owner];
@@ -77,7 +85,9 @@ export class Wishes {
   }
 
   /** Makes the current settings the wanted ones. */
-  adopt({ stored, held, device }: Comparison, ofDevice: ReadonlySet<string>): void {
+  adopt({ stored, held, device, logged }: Comparison, ofDevice: ReadonlySet<string>): void {
+    // The refused change may be one of a device that isn't open now.
+    if (refuses(logged)) for (const settings of this.#wishes.values()) [...settings.values()].forEach(loosen);
     // The profile may take over later what was changed on the device itself.
     const isOpen = (owner: string, name: string) =>
       held[name] === null && this.#wishes.get(owner)?.get(name)?.values.includes(null);

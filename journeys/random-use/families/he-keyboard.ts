@@ -354,7 +354,7 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
   "Mod-Tap on E": advancedRemap(cap, "E", "mt", "[data-advanced-action=bind]", PLAYS_MOD_TAP),
   "game controller": {
     at: "Gamepad",
-    options: { on: undefined, off: undefined },
+    options: { on: true, off: undefined },
     async choose({ tap, seen, until }, option) {
       if (isController(seen) === (option === "on")) return;
       tap("#gamepadPowerToggle");
@@ -370,7 +370,8 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
       simulator.choose(simulator.devices().at(-1) ?? null);
       await until(isOver, 20_000);
     },
-    stored: () => undefined,
+    // The profile stores the controls of the mode.
+    stored: ({ gamepadPresets }) => Boolean((gamepadPresets as { xbox?: object } | undefined)?.xbox),
     held: () => undefined,
   },
   "polling rate": {
