@@ -1,22 +1,24 @@
 import fc from "fast-check";
 import type { Computer } from "./computer";
-import { PAUSES, type Search, type Step, search, step, stepsOf } from "./journey";
+import { PAUSES, type Search, type Steps, search, step, stepsOf } from "./journey";
 import type { FamilyName } from "./page";
 import type { SharedAccounts } from "./shared-accounts";
 import { PLACES, SharedUse } from "./shared-use";
 
 /** Random use of several computers whose users have the same accounts. */
 
-type Steps = fc.WeightedArbitrary<Step<SharedUse>>;
-
-function one(weight: number, text: string, act: (use: SharedUse) => unknown): Steps {
+function one(
+  weight: number,
+  text: string,
+  act: (use: SharedUse) => unknown,
+): fc.WeightedArbitrary<Steps<SharedUse>> {
   const arbitrary = fc
     .constantFrom(...PAUSES)
     .map((pause) => step(text, pause, async (use: SharedUse) => void (await act(use))));
   return { weight, arbitrary };
 }
 
-export const STEPS: readonly Steps[] = [
+export const STEPS = [
   ...PLACES.flatMap((place, which) => [
     one(4, `go to ${place}`, (use) => use.goTo(which)),
     one(1, `close the page and go to ${place}`, async (use) => {

@@ -27,11 +27,17 @@ export interface Run {
   file: string;
   /** Lets time pass between two steps. */
   pass(milliseconds: number): Promise<void>;
-  /** Waits until nothing happens any more. Then it throws a `Breach` if something isn't as the user wants it. */
-  compare(): Promise<void>;
+  /**
+   * Waits until nothing happens any more. Then it throws a `Breach` if something isn't as the user wants it. The last
+   * comparison may look closer.
+   */
+  compare(options?: { isLast: boolean }): Promise<void>;
 }
 
-export type Step<Use extends Run = Run> = fc.AsyncCommand<object, Use>;
+/** Something that a user does. */
+export type Step<Use extends Run = Run> = (run: Use) => Promise<void>;
+/** One or more steps that belong together. */
+export type Steps<Use extends Run = Run> = Step<Use> | readonly Steps<Use>[];
 
 export class Breach extends Error {}
 
@@ -41,22 +47,17 @@ export function step<Use extends Run>(
   pause: number,
   act: (run: Use) => Promise<void>,
 ): Step<Use> {
-  const description = `${text}, wait ${pause / 1000} s`;
-  return {
-    check: () => true,
-    toString: () => description,
-    async run(_model, run) {
-      const { story, wishes } = run;
-      try {
-        await act(run);
-        story.push(description);
-      } catch (error) {
-        if (!isImpossible(error)) throw error;
-        story.push(`(${text}: ${(error as Error).message.split("\n")[0]?.replace(/^.*Impossible: /, "")})`);
-      }
-      await run.pass(pause);
-      if (pause >= SETTLED_MS) wishes.settled();
-    },
+  return async (run) => {
+    const { story, wishes } = run;
+    try {
+      await act(run);
+      story.push(`${text}, wait ${pause / 1000} s`);
+    } catch (error) {
+      if (!isImpossible(error)) throw error;
+      story.push(`(${text}: ${(error as Error).message.split("\n")[0]?.replace(/^.*Impossible: /, "")})`);
+    }
+    await run.pass(pause);
+    if (pause >= SETTLED_MS) wishes.settled();
   };
 }
 
@@ -80,15 +81,6 @@ function change(setting: string, option: string, pause: number): Step {
       if (other in settings) wishes.set(profile.id, other, value, { isSure: true });
   });
 }
-
-/** Takes several steps. Users often change more than one setting of a section at once. */
-const inARow = (steps: readonly Step[]): Step => ({
-  check: () => true,
-  toString: () => steps.join("\n"),
-  async run(model, run) {
-    for (const each of steps) await each.run(model, run);
-  },
-});
 
 function fault(name: string, after: number, pause: number): Step {
   return step(`after ${after} exchanges: ${name}`, pause, ({ computer }) =>
@@ -150,13 +142,9 @@ const reopen = (pause: number) =>
     await computer.open();
   });
 
-const rest: Step = {
-  check: () => true,
-  toString: () => "compare",
-  async run(_model, run) {
-    run.story.push("compare");
-    await run.compare();
-  },
+const rest: Step = async (run) => {
+  run.story.push("compare");
+  await run.compare();
 };
 
 /** Compares page, profile and device with each other and with what the user wanted. */
@@ -187,7 +175,7 @@ async function compare({ computer, family, catalog, story }: Run, wishes: Wishes
 }
 
 /** Returns all steps of a family, the frequent ones more than once. */
-export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.WeightedArbitrary<Step>[] {
+export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.WeightedArbitrary<Steps>[] {
   const pause = fc.constantFrom(...PAUSES);
   const buttons = Object.keys(presses);
   const all = Object.values(settings).flatMap((each) => Object.entries(each));
@@ -203,8 +191,7 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
       .chain((name) =>
         fc.tuple(fc.constantFrom(...optionsOf(name)), after).map((rest) => change(name, ...rest)),
       );
-  const changesIn = (section: string) =>
-    fc.array(changeIn(section), { minLength: 1, maxLength: 3 }).map(inARow);
+  const changesIn = (section: string) => fc.array(changeIn(section), { minLength: 1, maxLength: 3 });
   const changes = fc.constantFrom(...sections).chain(changesIn);
   const choose = (which: number) => pause.map((pause) => deed("choose a profile", { which }, false, pause));
   // Users set up a second profile and then go on with the first one.
@@ -213,18 +200,17 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
     .chain(([section, first]) => {
       const some = changesIn(section);
       return fc.tuple(choose(first), some, choose(1 - first), some, choose(first), some);
-    })
-    .map(inARow);
+    });
   // The device has the last change then, but the page doesn't know it.
   const switchingOff = fc
     .constantFrom(...sections)
     .chain((section) => changeIn(section, fc.constant(5)))
-    .map((last) => inARow([fault("lose-reply", 0, 0), last, press("power", REST_MS)]));
+    .map((last) => [fault("lose-reply", 0, 0), last, press("power", REST_MS)]);
   // The device loses a change while the user makes the next one.
   const forgetting = fc
     .constantFrom(...sections)
     .chain((section) => fc.tuple(changeIn(section, fc.constant(700)), changeIn(section)))
-    .map((two) => inARow([fault(FORGOTTEN, 0, 0), ...two]));
+    .map((two) => [fault(FORGOTTEN, 0, 0), ...two]);
   const others = Object.entries(deeds).map(([name, { weight, choices, interrupts }]) => {
     const choice = fc.record(
       Object.fromEntries(Object.entries(choices).map(([what, values]) => [what, fc.constantFrom(...values)])),
@@ -233,16 +219,11 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
     return { name, interrupts, weight, arbitrary };
   });
   // Users don't wait until their last change is saved, nor until a device's page has finished opening.
-  const inAHurry = fc
-    .tuple(
-      changes,
-      fc.oneof(...others.filter(({ interrupts }) => interrupts), pause.map(reload)),
-      fc.oneof(
-        { weight: 7, arbitrary: changes },
-        ...others.filter(({ name }) => name === "choose a profile"),
-      ),
-    )
-    .map(inARow);
+  const inAHurry = fc.tuple(
+    changes,
+    fc.oneof(...others.filter(({ interrupts }) => interrupts), pause.map(reload)),
+    fc.oneof({ weight: 7, arbitrary: changes }, ...others.filter(({ name }) => name === "choose a profile")),
+  );
   return [
     { weight: 25, arbitrary: changes },
     { weight: 4, arbitrary: twoProfiles },
@@ -253,7 +234,7 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
             // A fault is only found if something is changed then.
             arbitrary: fc
               .tuple(fc.constantFrom(...faults), fc.constantFrom(0, 0, 0, 1, 2, 5), pause, changes)
-              .map(([name, after, pause, next]) => inARow([fault(name, after, pause), next])),
+              .map(([name, after, pause, next]) => [fault(name, after, pause), next]),
           },
         ]
       : []),
@@ -293,36 +274,53 @@ export interface Search {
  * a run and compares for the first time.
  */
 export async function search<Use extends Run>(
-  steps: fc.WeightedArbitrary<Step<Use>>[],
+  steps: fc.WeightedArbitrary<Steps<Use>>[],
   begin: () => Promise<Use>,
-  { seed, steps: maxCommands = 40, shortenMs = 0, onGoodRun = () => {} }: Search,
+  { seed, steps: maxLength = 40, shortenMs = 0, onGoodRun = () => {} }: Search,
 ): Promise<string> {
-  let fault = "";
-  let shortenUntil = Number.POSITIVE_INFINITY;
-  const commands = fc.commands([fc.oneof(...steps)], { maxCommands, size: "max" });
-  const property = fc.asyncProperty(commands, async (steps) => {
-    if (Date.now() > shortenUntil) return;
+  const play = async (steps: readonly Step<Use>[]): Promise<string> => {
     const run = await begin();
     try {
       await run.compare();
-      await fc.asyncModelRun(() => ({ model: {}, real: run }), steps);
-      await run.compare();
+      for (const step of steps) await step(run);
+      await run.compare({ isLast: true });
       onGoodRun(run.story);
+      return "";
     } catch (error) {
-      if (!fault) shortenUntil = Date.now() + shortenMs;
-      fault =
-        error instanceof Breach ? error.message : `${(error as Error).stack}\n\n${run.story.join("\n")}`;
-      throw error;
+      if (error instanceof Breach) return error.message;
+      return `${(error as Error).stack}\n\n${run.story.join("\n")}`;
     }
-  });
-  const { failed, errorInstance } = await fc.check(property, {
-    seed,
-    numRuns: 1,
-    unbiased: true,
-    endOnFailure: shortenMs === 0,
-  });
-  // An error before the first step has no story.
-  return fault || (failed ? String(errorInstance) : "");
+  };
+  const [all] = fc.sample(fc.array(fc.oneof(...steps), { maxLength, size: "max" }), { seed, numRuns: 1 });
+  const taken = flat(all ?? []);
+  const fault = await play(taken);
+  return fault && shortenMs > 0 ? shorten(taken, fault, play, Date.now() + shortenMs) : fault;
+}
+
+function flat<Use extends Run>(steps: Steps<Use>): Step<Use>[] {
+  return typeof steps === "function" ? [steps] : steps.flatMap((each) => flat(each));
+}
+
+/** Number of characters at the beginning of two messages that show the same fault. */
+const SAME = 12;
+
+/** Leaves out steps, first many at once, as long as the same goes wrong without them. Returns what goes wrong then. */
+async function shorten<Use extends Run>(
+  steps: readonly Step<Use>[],
+  fault: string,
+  play: (steps: readonly Step<Use>[]) => Promise<string>,
+  end: number,
+): Promise<string> {
+  let [rest, shortest] = [steps, fault];
+  for (let size = steps.length; size >= 1; size = Math.floor(size / 2)) {
+    for (let at = rest.length - size; at > -size; at -= size) {
+      if (Date.now() > end) return shortest;
+      const fewer = rest.toSpliced(Math.max(0, at), size);
+      const found = await play(fewer);
+      if (found.slice(0, SAME) === fault.slice(0, SAME)) [rest, shortest] = [fewer, found];
+    }
+  }
+  return shortest;
 }
 
 /**

@@ -70,7 +70,7 @@ export class SharedUse implements Run {
   }
 
   /** Brings all computers online and compares them until nothing differs. Throws a `Breach` if a difference remains. */
-  async compare(): Promise<void> {
+  async compare({ isLast } = { isLast: false }): Promise<void> {
     this.accounts.recover();
     for (const computer of this.#computers) {
       if (!computer.isOpen) await computer.open();
@@ -78,7 +78,7 @@ export class SharedUse implements Run {
     }
     let faults = await this.#lookAgain();
     for (let looks = 1; faults.length > 0 && looks < LOOKS; looks += 1) faults = await this.#lookAgain();
-    if (faults.length === 0) faults = await this.#reloadAll();
+    if (faults.length === 0 && isLast) faults = await this.#reloadAll();
     if (faults.length === 0) return this.wishes.adopt();
     const logs = this.#computers.map(async (computer) => {
       const logged = await computer.do(() => user.logged(-8));

@@ -301,7 +301,7 @@ export class SharedWishes {
         // The account doesn't have these changes yet.
         const waiting = all
           .filter(({ at, isReplaced }) => !isReplaced && this.#views.get(at)?.user !== owner)
-          .filter(({ at, values }) => at === owner || !isValue(setting, value, values))
+          .filter(({ at, values }) => at === owner || values.some((each) => !isValue(setting, value, [each])))
           .map((wish) => (wish.at === owner ? { ...wish, values: [value] } : wish));
         wanted?.wishes.set(setting, waiting);
       }
