@@ -78,7 +78,9 @@ export class SharedUse implements Run {
     }
     let faults = await this.#lookAgain();
     for (let looks = 1; faults.length > 0 && looks < LOOKS; looks += 1) faults = await this.#lookAgain();
-    if (faults.length === 0 && isLast) faults = await this.#reloadAll();
+    // Pages take over once what was changed on the devices themselves. Then they must come to rest.
+    if (faults.length === 0 && isLast && (await this.#reloadAll()).length > 0)
+      faults = [...this.wishes.compare(), ...(await this.#reloadAll())];
     if (faults.length === 0) return this.wishes.adopt();
     const logs = this.#computers.map(async (computer) => {
       const logged = await computer.do(() => user.logged(-8));
@@ -103,7 +105,7 @@ export class SharedUse implements Run {
     return faults.length > 0 ? faults : this.#comparePages();
   }
 
-  /** Reloads all pages. That must not change any setting, but pages may save that they show another layer. */
+  /** Reloads all pages. Returns the settings that have changed then. Pages may save that they show another layer. */
   async #reloadAll(): Promise<string[]> {
     const { rows: before } = await this.#look();
     await Promise.all(this.#computers.map((computer) => computer.reload()));

@@ -25,6 +25,8 @@ export interface PageClock {
 }
 
 const FRAME_MS = 16;
+/** Time between two messages of a page to itself. Shorter ones would cost most of a test's time. */
+const MESSAGE_MS = 0.5;
 /** Real time after which a test ends, because the page never finishes what it does. */
 const LONGEST_WAIT_MS = 60_000;
 
@@ -183,9 +185,9 @@ export function replaceClock(start: number): PageClock {
     if (working + underWay === 0) return;
     const patience = real.now() + LONGEST_WAIT_MS;
     while (working + underWay > 0 && real.now() < patience) {
-      // A device counts tenths of a millisecond by sending itself messages. Real work takes no time, so that a run
+      // A device waits for less than a millisecond by sending itself messages. Real work takes no time, so that a run
       // repeats exactly.
-      if (working === 0) now += 0.1;
+      if (working === 0) now += MESSAGE_MS;
       else
         await new Promise<void>((resolve) => {
           workEnded = resolve;

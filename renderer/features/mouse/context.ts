@@ -1,6 +1,7 @@
 import type { PeripheralPorts } from "../../core/controllers";
 import type { DesktopBridge } from "../../core/desktop-bridge";
 import type { StudioDom } from "../../core/dom";
+import type { ProfileRecord } from "../../core/state/profiles";
 import type { MouseSession } from "../../devices/mouse/mouse-session";
 import type { ActionEditor } from "./buttons/action-editor";
 import type { ButtonAssignments } from "./buttons/assignments";
@@ -32,8 +33,8 @@ interface MousePorts extends PeripheralPorts {
   destroySelects(root: Element): void;
   enhanceSelects(root?: ParentNode): void;
   refreshSelect(select: HTMLSelectElement): void;
-  /** Returns the id of the model's active profile, or "" while a profile is being written. */
-  activeProfileId(modelKey: string): string;
+  /** Returns the model's active profile, or null while a profile is being written. */
+  activeProfile(modelKey: string): ProfileRecord | null;
   onSkinChange(): void;
   /** Shows how to wake the mouse on the gate, the only screen that the user sees during the first connection. */
   onWaking(message: string): void;

@@ -54,6 +54,6 @@ export function createTormakMouseController(page: MouseWiring): MouseController 
     closeControl: parts.closeControlPopover,
     profileDriver: createProfileDriver(context),
     withOwnDpiStage: ({ id, data }) =>
-      parts.hadProfile(id) ? withOwnDpiStage(parts.heldSettings(), data) : data,
+      parts.choseDpiStage(id) ? withOwnDpiStage(parts.heldSettings(), data) : data,
   } satisfies MouseController);
 }

@@ -95,10 +95,17 @@ test("a profile that the mouse already has isn't written again", async () => {
 });
 
 test("a DPI stage that was chosen on the mouse is kept when its profile loads, but not by another profile", async () => {
-  const { bench, mouse, controller, state, settings, snapshot, take } = await openProfiles("SELKA");
+  const { bench, mouse, controller, state, settings, snapshot, profileWith, take } =
+    await openProfiles("SELKA");
   const saved = snapshot();
+  const withStage = (currentDpiStage: number) =>
+    profileWith((wanted) => Object.assign(wanted, { currentDpiStage }));
+  const first = { id: "first", name: "first", data: saved };
+  state.profiles.push(first);
   state.activeProfileIds.SELKA = "first";
   controller.keepProfileSlot();
+  // Another computer has chosen another stage.
+  expect(controller.withOwnDpiStage({ ...first, data: withStage(4) })).toEqual(withStage(4));
   mouse.unplug();
   await expect.poll(controller.connected).toBe(false);
   const again = await bench.plug("SELKA", { granted: true });

@@ -1,4 +1,5 @@
-import { readStored, writeStored } from "../../core/stored";
+import { isRecord, readStored, writeStored } from "../../core/stored";
+import type { MouseSettings } from "../../devices/mouse/mouse-settings";
 import type { MouseContext } from "./context";
 
 /**
@@ -22,10 +23,10 @@ export interface ProfileSlot {
    */
   forgetProfile(): void;
   /**
-   * Returns false if the mouse had another profile when it was last connected. It still has the settings of that one
-   * then.
+   * Returns true if the user has chosen another DPI stage on the mouse since this profile was on it. If the profile has
+   * another stage, but the mouse doesn't, the profile was changed on another computer.
    */
-  hadProfile(id: string): boolean;
+  choseDpiStage(profileId: string): boolean;
 }
 
 const SLOT_STORAGE_PREFIX = "ov-mouse-slot:";
@@ -36,11 +37,14 @@ export function createProfileSlot({ ports, product, session, parts }: MouseConte
   let isSettled = false;
   const storageKey = () => SLOT_STORAGE_PREFIX + product().spec.modelKey;
   const profileKey = () => PROFILE_STORAGE_PREFIX + product().spec.modelKey;
-  const activeProfile = () => ports.activeProfileId(product().spec.modelKey);
   const currentSlot = () => parts.heldSettings()?.hardwareProfile ?? null;
 
+  /** Remembers which profile the mouse has, and that profile's DPI stage. */
   function noteProfile(): void {
-    if (isSettled) writeStored(profileKey(), activeProfile());
+    if (!isSettled) return;
+    const { id, data } = ports.activeProfile(product().spec.modelKey) ?? {};
+    const { currentDpiStage } = (data?.tormakMouse ?? {}) as Partial<MouseSettings>;
+    writeStored(profileKey(), { id, currentDpiStage });
   }
   // A closed page isn't notified when the mouse is disconnected.
   window.addEventListener("pagehide", noteProfile);
@@ -50,6 +54,7 @@ export function createProfileSlot({ ports, product, session, parts }: MouseConte
     isSettled = true;
     holdsProfile = slot !== null;
     if (slot !== null && readStored(storageKey()) !== slot) writeStored(storageKey(), slot);
+    noteProfile();
   }
 
   return {
@@ -75,6 +80,10 @@ export function createProfileSlot({ ports, product, session, parts }: MouseConte
       holdsProfile = false;
     },
 
-    hadProfile: (id) => [null, id].includes(readStored(profileKey()) as string | null),
+    choseDpiStage(profileId) {
+      const noted = readStored(profileKey());
+      if (!isRecord(noted) || noted.id !== profileId) return false;
+      return noted.currentDpiStage !== parts.heldSettings()?.currentDpiStage;
+    },
   };
 }

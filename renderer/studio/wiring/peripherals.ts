@@ -1,6 +1,6 @@
 import type { PeripheralPorts } from "../../core/controllers";
 import type { Studio } from "../../core/page";
-import type { ProfileData } from "../../core/state/profiles";
+import type { ProfileData, ProfileRecord } from "../../core/state/profiles";
 import { errorMessage } from "../../core/texts";
 import type { HeadsetWiring } from "../../features/headset/context";
 import type { MouseWiring } from "../../features/mouse/context";
@@ -45,7 +45,7 @@ export function wireMouse(studio: Studio): MouseWiring {
       destroySelects: page.selects.destroy,
       enhanceSelects: page.selects.enhanceAll,
       refreshSelect: page.selects.refresh,
-      activeProfileId: (modelKey) => (state.profileBusy ? "" : (state.activeProfileIds[modelKey] ?? "")),
+      activeProfile: (modelKey) => (state.profileBusy ? null : activeProfile(studio, modelKey)),
       onSkinChange: () => page.hub.renderDeviceHub(),
       onWaking(message: string) {
         if (document.body.dataset.gatePhase === "connecting") page.gate.setGateState("connecting", message);
@@ -56,17 +56,20 @@ export function wireMouse(studio: Studio): MouseWiring {
   };
 }
 
+const activeProfile = ({ state }: Studio, modelKey: string): ProfileRecord | null =>
+  state.profiles.find(({ id }) => id === state.activeProfileIds[modelKey]) ?? null;
+
 function changeActiveProfile(
-  { state, page }: Studio,
+  studio: Studio,
   modelKey: string,
   change: (data: ProfileData) => ProfileData,
 ): boolean {
-  const profile = state.profiles.find(({ id }) => id === state.activeProfileIds[modelKey]);
+  const profile = activeProfile(studio, modelKey);
   const data = profile && change(profile.data);
   if (!data || data === profile.data) return false;
   profile.data = data;
   touchProfile(profile);
-  page.profiles?.persistProfiles();
+  studio.page.profiles?.persistProfiles();
   return true;
 }
 
