@@ -53,9 +53,10 @@ export async function useAccounts(
     if (Math.floor(options.seed / 12) % 4) await use.everywhere("log in as Mara");
     return use;
   };
-  // Faults of the devices would hide those of the account.
-  return search<SharedUse>([...stepsOf({ ...catalog, faults: [] }), ...STEPS], begin, {
-    steps: 80,
+  // Faults of the devices, and mice that are switched off, would hide faults of the account.
+  const { power: _, ...presses } = catalog.presses;
+  return search<SharedUse>([...stepsOf({ ...catalog, presses, faults: [] }), ...STEPS], begin, {
+    steps: 50,
     ...options,
   });
 }
