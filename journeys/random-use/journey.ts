@@ -67,7 +67,7 @@ function isImpossible(error: unknown): boolean {
 
 function change(setting: string, option: string, pause: number): Step {
   return step(`set ${setting} to ${option}`, pause, async ({ computer, family, catalog, wishes }) => {
-    const { model, device, profile } = await computer.do(
+    const { model, device, profile, stop } = await computer.do(
       ([family, name, option]) => user.change(family, name, option),
       [family, setting, option] as const,
     );
@@ -75,10 +75,11 @@ function change(setting: string, option: string, pause: number): Step {
     const facts = settings[setting];
     if (!facts || !profile) return;
     const value = facts.options[option];
-    if (value !== undefined)
+    if (value !== undefined && !stop)
       wishes.set(facts.ofDevice ? device : profile.id, setting, value, { isSure: true });
     for (const [other, value] of Object.entries(facts.sets))
-      if (other in settings) wishes.set(profile.id, other, value, { isSure: true });
+      if (other in settings) wishes.set(profile.id, other, stop ? null : value, { isSure: true });
+    if (stop) throw new Error(`Impossible: ${stop}`);
   });
 }
 

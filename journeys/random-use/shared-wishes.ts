@@ -76,6 +76,8 @@ export class SharedWishes {
   readonly #deleted = new Set<string>();
   readonly #gone = new Set<string>();
   #created: { from: string; to: string } | null = null;
+  /** Computers whose latest changes may be missing in their view, because their page was closed then. */
+  readonly #unsure = new Set<string>();
 
   /** `here` returns the name of the computer that the user sits at. */
   constructor(readonly here: () => string) {}
@@ -116,7 +118,8 @@ export class SharedWishes {
     );
     const isChanged = (view: View) =>
       view.profiles.some((profile) => profile.id === id && profile.isUnsent && !profile.isPlaceholder) ||
-      [...this.#recent(view.computer)].length > 0;
+      [...this.#recent(view.computer)].length > 0 ||
+      this.#unsure.has(view.computer);
     return user !== "" && ((row !== undefined && row.basis !== basis) || others.some(isChanged));
   }
 
@@ -135,7 +138,10 @@ export class SharedWishes {
 
   /** Accepts the former values too, because the page was interrupted and may not have made the latest changes. */
   interrupted(at = this.here()): void {
-    for (const wish of this.#recent(at)) Object.assign(wish, { values: [...wish.former, ...wish.values] });
+    for (const wish of this.#recent(at)) {
+      wish.values = [...wish.former, ...wish.values];
+      this.#unsure.add(at);
+    }
     this.settled(at);
   }
 
@@ -155,6 +161,7 @@ export class SharedWishes {
     for (const view of views) {
       const former = this.#views.get(view.computer);
       this.#views.set(view.computer, view);
+      this.#unsure.delete(view.computer);
       if (former && former.user !== view.user) this.#changeUser(former, view);
     }
     this.#rows = rows;

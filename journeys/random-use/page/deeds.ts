@@ -42,7 +42,8 @@ export interface Choice {
 export interface Desk {
   readonly hands: Hands;
   readonly clock: PageClock;
-  look(): Sight;
+  /** `model` is needed for its profiles if the user may have left its page. */
+  look(model?: string): Sight;
   /** Models that may be plugged in. */
   readonly models: readonly string[];
   plug(model: string, way?: number): void;
@@ -260,15 +261,16 @@ export const DEEDS = {
     weight: 3,
     async act(desk) {
       const { hands, look, clock } = desk;
-      if (!look().model) throw new Impossible("no device's page is open");
-      const known = new Set(look().profiles.map(({ id }) => id));
-      const from = look().profile?.id ?? "";
+      const { model, profiles, profile } = look();
+      if (!model) throw new Impossible("no device's page is open");
+      const known = new Set(profiles.map(({ id }) => id));
+      const created = () => look(model).active;
       await openMenu(desk);
       hands.tap(`${MENU} .profile-menu-new`);
       await clock.pass(200);
       if (hands.seen("#profileAuthEmail").length > 0) await signIn(desk);
-      await hands.until(() => look().active && !known.has(look().active), 10_000);
-      return { profile: look().active, from };
+      await hands.until(() => created() && !known.has(created()), 10_000);
+      return { profile: created(), from: profile?.id ?? "" };
     },
   },
   "choose a profile": {

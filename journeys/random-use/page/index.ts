@@ -119,8 +119,7 @@ function createUser(clock: PageClock) {
     return named.find(connectedDevice) ?? named[0] ?? "";
   }
 
-  function look(): Sight {
-    const model = openModel();
+  function look(model = openModel()): Sight {
     const name = document.querySelector("#profileSelectLabel")?.textContent?.trim();
     const { profiles, activeProfileIds } = store();
     const all = profiles.map(({ id, name, data }) => ({
@@ -326,8 +325,11 @@ function createUser(clock: PageClock) {
       if (fault === "forgotten-write") localStorage.setItem(LOSES, "");
     },
 
-    /** Changes a setting of the device whose page is open. If none is, the user opens one first, or plugs one in. */
-    async change(family: FamilyName, name: string, option: string): Promise<Sight> {
+    /**
+     * Changes a setting of the device whose page is open. If none is, the user opens one first, or plugs one in. `stop` is
+     * the reason if the user had to stop halfway, or "".
+     */
+    async change(family: FamilyName, name: string, option: string): Promise<Sight & { stop: string }> {
       if (!look().model) {
         await comeBack(family, 20_000).catch((error) => {
           throw new Impossible(error.message);
@@ -338,8 +340,13 @@ function createUser(clock: PageClock) {
       const setting = settingOf(before.model, name);
       if (!(option in setting.options)) throw new Impossible(`${name} has no ${option}`);
       await openSection(setting.at);
-      await setting.choose(hands, option);
-      return before;
+      try {
+        await setting.choose(hands, option);
+      } catch (error) {
+        if (error instanceof Impossible) return { ...before, stop: error.message };
+        throw error;
+      }
+      return { ...before, stop: "" };
     },
 
     /** Compares what the open page shows with what its profile and its device hold. */
