@@ -2,6 +2,8 @@ import { expect, test } from "vitest";
 import {
   normalizeProSeriesAccentLighting,
   proSeriesAccentReadbackIssues,
+  proSeriesAdoptAccentReadback,
+  proSeriesAdoptLightingReadback,
   proSeriesColorReadbackIssues,
   proSeriesLightingEffect,
   proSeriesLightingGroups,
@@ -85,4 +87,23 @@ test.each([
 ])("accent light read back: %s", (_, modelKey, expected, actual, issues) => {
   const light = { enabled: true, mode: 4, brightness: 9, speed: 2, ...color, ...expected };
   expect(proSeriesAccentReadbackIssues(modelKey, light, { ...light, ...actual })).toEqual(issues);
+});
+
+test.each([
+  ["off keeps only the effect", { mode: 0 }, { mode: 0, brightness: 1, speed: 1, colorMode: 1, hue: 9 }, {}],
+  ["a static light has no speed", { mode: 4 }, { speed: 5, brightness: 1 }, { brightness: 1 }],
+  ["a rainbow has no color", { mode: 3, colorMode: 1 }, { hue: 99, speed: 5 }, { speed: 5 }],
+])(
+  "values of another keyboard that an effect doesn't use aren't taken over: %s",
+  (_, expected, actual, taken) => {
+    const light = { type: 0, direction: 0, paletteIndex: 0, brightness: 9, speed: 2, ...color, ...expected };
+    const read = { ...light, paletteIndex: 3, ...actual };
+    expect(proSeriesAdoptLightingReadback("OV75PROV2", light, read)).toEqual({ ...light, ...taken });
+  },
+);
+
+test("an accent light that is off keeps its wanted effect and speed, whatever the keyboard reports", () => {
+  const light = { enabled: false, mode: 4, brightness: 9, speed: 2, paletteIndex: 0, ...color };
+  const read = { ...light, mode: 0, speed: 7, colorMode: 1 };
+  expect(proSeriesAdoptAccentReadback("VO61PRO", light, read)).toEqual(light);
 });

@@ -158,6 +158,45 @@ function isNumber(value: unknown): value is number {
   return typeof value === "number" && !Number.isNaN(value);
 }
 
+/**
+ * Returns the light that was read. Values that its effect doesn't use stay as wanted: two keyboards with the same light may
+ * have different ones, which no profile should take over.
+ */
+function adopted<Zone extends Light>(expected: Zone, actual: Zone, used: readonly LightField[]): Zone {
+  const values = OWN_TO_EFFECTS.filter((field) => !used.includes(field) && isNumber(expected[field]));
+  return { ...actual, ...Object.fromEntries(values.map((field) => [field, expected[field]])) };
+}
+
+const OWN_TO_EFFECTS = [
+  ...(["brightness", "speed", "colorMode", "paletteIndex"] as const),
+  ...(["hue", "saturation", "value"] as const),
+];
+
+const colorFields = ({ color }: LightingEffect, { colorMode }: Light): LightField[] =>
+  color && Number(colorMode) !== proSeriesRainbowColorMode() ? ["hue", "saturation", "value"] : [];
+
+export function proSeriesAdoptLightingReadback(
+  modelKey: string,
+  expected: MechanicalLightingState,
+  actual: MechanicalLightingState,
+): MechanicalLightingState {
+  const effect = proSeriesLightingEffect(modelKey, expected.mode);
+  return adopted(expected, actual, [...usedFields(effect, effect.color), ...colorFields(effect, expected)]);
+}
+
+export function proSeriesAdoptAccentReadback(
+  modelKey: string,
+  expected: AccentLightingState,
+  actual: AccentLightingState,
+): AccentLightingState {
+  // Some boards report effect 0 while the light is off.
+  if (actual.mode === 0) return { ...adopted(expected, actual, []), mode: expected.mode };
+  const effect = proSeriesAccentLightEffects(modelKey).find(({ mode }) => mode === expected.mode);
+  if (!effect) return actual;
+  const used = usedFields(effect, effect.color || effect.fixedRainbow === true);
+  return adopted(expected, actual, [...used, ...colorFields(effect, expected)]);
+}
+
 /** Returns the fields that differ, out of those that the expected effect uses. */
 export function proSeriesLightingReadbackIssues(
   modelKey: string,

@@ -4,6 +4,7 @@ import {
   normalizeProSeriesAccentLighting,
   proSeriesAccentLightEffects,
   proSeriesAccentReadbackIssues,
+  proSeriesAdoptAccentReadback,
 } from "../../devices/pro-keyboard/pro-series-lighting";
 import {
   chooseAccentColor,
@@ -132,7 +133,8 @@ export function createAccentLight(context: MechanicalContext): AccentLight {
     if (!isLatest()) return false;
     const isHeld = proSeriesAccentReadbackIssues(model.key(), target, held).length === 0;
     if (runtime.hardware) runtime.hardware.knobLighting = { ...held };
-    show(normalizeProSeriesAccentLighting(model.key(), withOwnEffect(runtime.knobLighting, held)));
+    const shown = proSeriesAdoptAccentReadback(model.key(), runtime.knobLighting, held);
+    show(normalizeProSeriesAccentLighting(model.key(), shown));
     ports.saveActiveProfile();
     if (isHeld) logApplied(target);
     return isHeld;
@@ -151,7 +153,7 @@ export function createAccentLight(context: MechanicalContext): AccentLight {
       (actual) => proSeriesAccentReadbackIssues(model.key(), target, actual),
       (fields) => `${model.label()} ${model.accentLightLabel()} ${fields.join(", ")} did not verify.`,
     );
-    const taken = withOwnEffect(target, read);
+    const taken = proSeriesAdoptAccentReadback(model.key(), target, read);
     if (runtime.hardware && runtime.manager === manager) runtime.hardware.knobLighting = { ...taken };
     return taken;
   }
@@ -166,12 +168,7 @@ export function createAccentLight(context: MechanicalContext): AccentLight {
       const held = hardware?.knobLighting;
       if (!held || proSeriesAccentReadbackIssues(model.key(), target, held).length > 0) {
         await writeVerifiedKnobLighting(target, manager);
-      } else hardware.knobLighting = withOwnEffect(target, held);
+      } else hardware.knobLighting = proSeriesAdoptAccentReadback(model.key(), target, held);
     },
   };
-}
-
-/** Returns the light that was read, but with the wanted effect if it is off. Some boards then report effect 0. */
-function withOwnEffect(target: AccentLightingState, read: AccentLightingState): AccentLightingState {
-  return read.mode === 0 ? { ...read, mode: target.mode, colorMode: target.colorMode } : read;
 }

@@ -12,6 +12,7 @@ import {
 } from "../../devices/mechanical-keyboard/r-series-lighting";
 import type { MechanicalLightingState } from "../../devices/mechanical-manager";
 import {
+  proSeriesAdoptLightingReadback,
   proSeriesLightingEffect,
   proSeriesLightingEffects,
   proSeriesLightingGroups,
@@ -182,7 +183,7 @@ const PRO: KeyboardFirmware = {
     baseValue: ({ value }, storedValue = value) => clampByte(storedValue),
     valueAt: (value) => value,
     readbackIssues: proSeriesLightingReadbackIssues,
-    adopt: (_modelKey, _expected, actual) => actual,
+    adopt: proSeriesAdoptLightingReadback,
   },
   macroMemory: PRO_MACROS,
   sleepTimes: [

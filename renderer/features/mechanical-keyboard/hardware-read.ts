@@ -8,13 +8,15 @@ import type {
   MechanicalLightingState,
   MechanicalManager,
 } from "../../devices/mechanical-manager";
-import { normalizeProSeriesAccentLighting } from "../../devices/pro-keyboard/pro-series-lighting";
+import {
+  normalizeProSeriesAccentLighting,
+  proSeriesAccentReadbackIssues,
+} from "../../devices/pro-keyboard/pro-series-lighting";
 import { modelMinimumFirmware } from "../../registry";
 import type { MechanicalContext } from "./context";
 import { defaultLayers } from "./default-layers";
 import { reported, SETTING_NAMES } from "./keyboard-settings";
 import { rememberedBrightness } from "./lighting-edits";
-import { LIGHT } from "./profile-data";
 import { byIndex, type HardwareMirror, isOpen, type LayerMaps } from "./runtime";
 
 export interface HardwareAnswers {
@@ -167,13 +169,14 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
     const { lighting, knobLighting } = found;
     const config = reported(model.firmware(), found.config);
     const changes: string[] = [];
-    if (differingFields(LIGHT, hardware.lighting, lighting).length > 0) {
+    const { backlight } = model.firmware();
+    if (backlight.readbackIssues(model.key(), hardware.lighting, lighting).length > 0) {
       changes.push("lighting");
       showLighting(lighting);
       hardware.lighting = { ...lighting };
     }
     const known = model.hasAccentLight() && hardware.knobLighting;
-    if (known && differingFields(["enabled", ...LIGHT], known, knobLighting).length > 0) {
+    if (known && proSeriesAccentReadbackIssues(model.key(), known, knobLighting).length > 0) {
       changes.push(model.accentLightLabel());
       showAccentLight(knobLighting);
       hardware.knobLighting = { ...knobLighting };

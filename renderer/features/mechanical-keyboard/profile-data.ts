@@ -29,7 +29,7 @@ const LAYER_NAMES = ["base", "fn", "layer2", "layer3"] as const;
 const ENTRY = ["type", "code1", "code2", "code3"] as const;
 const COLOR = ["r", "g", "b"] as const;
 /** Values of both lights. */
-export const LIGHT = [
+const LIGHT = [
   ...(["mode", "brightness", "speed", "colorMode", "paletteIndex"] as const),
   ...(["hue", "saturation", "value"] as const),
 ];
