@@ -199,7 +199,10 @@ export class SharedWishes {
         if (own.length === 0) continue;
         wanted.isApart ||= known !== undefined || isInAccount;
         if (!wanted.known.includes(profile.settings)) wanted.known.push(profile.settings);
-        wanted.wishes.set(setting, [...structuredClone(own), ...(wanted.wishes.get(setting) ?? [])]);
+        const moved = structuredClone(own);
+        // The former user's last changes may stay with that user.
+        if (former.user) for (const wish of moved) wish.values.push(...wish.former);
+        wanted.wishes.set(setting, [...moved, ...(wanted.wishes.get(setting) ?? [])]);
       }
       if (!former.user) this.#wanted.delete(keyOf(ownerIn(former), profile.id));
     }
@@ -305,12 +308,14 @@ export class SharedWishes {
       const wanted = this.#wanted.get(keyOf(owner, id));
       for (const [setting, all] of wanted ? wishes : []) {
         const value = wanted?.known[0]?.[setting];
+        // The profile may take over later what was changed on the device itself.
+        const isOpen = all.at(-1)?.values.includes(null) ?? false;
         // The account doesn't have these changes yet.
         const waiting = all
           .filter(({ at, isReplaced }) => !isReplaced && this.#views.get(at)?.user !== owner)
           .filter(({ at, values }) => at === owner || values.some((each) => !isValue(setting, value, [each])))
           .map((wish) => (wish.at === owner ? { ...wish, values: [value] } : wish));
-        wanted?.wishes.set(setting, waiting);
+        wanted?.wishes.set(setting, isOpen ? all.slice(-1) : waiting);
       }
     }
     for (const { id } of everything) this.#known.add(id);

@@ -115,6 +115,9 @@ test("a DPI stage that was chosen on the mouse is kept when its profile loads, b
 
   const withOwnDpiStage = (id: string) => controller.withOwnDpiStage({ id, name: id, data: saved });
   expect(withOwnDpiStage("chosen without the mouse")).toEqual(saved);
+  const changed = { ...first, data: profileWith((wanted) => Object.assign(wanted, { reportRate: 250 })) };
+  // This must be another mouse.
+  expect(controller.withOwnDpiStage(changed)).toEqual(changed.data);
   await take(withOwnDpiStage("first"));
   expect(settings()).toEqual({ ...(saved.tormakMouse as object), currentDpiStage: 2 });
 });

@@ -59,11 +59,13 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
   } satisfies ProfileDriver);
 }
 
+/** Returns the profile with the mouse's DPI stage if everything else is the same. If not, it's another mouse. */
 export function withOwnDpiStage(held: MouseSettings | null, data: ProfileData): ProfileData {
-  const { tormakMouse } = data;
-  const stage = held?.currentDpiStage ?? Number.POSITIVE_INFINITY;
-  if (!isRecord(tormakMouse) || stage >= Number(tormakMouse.dpiStageCount)) return data;
-  return { ...data, tormakMouse: { ...tormakMouse, currentDpiStage: stage } };
+  if (!held || !isRecord(data.tormakMouse)) return data;
+  const tormakMouse = { ...data.tormakMouse, currentDpiStage: held.currentDpiStage };
+  // Not every mouse can report its macros.
+  const { macros: _, ...buttons } = isRecord(data.tormakMouse.buttons) ? data.tormakMouse.buttons : {};
+  return differs(profileSettings(held), { ...tormakMouse, buttons }) ? data : { ...data, tormakMouse };
 }
 
 /**
