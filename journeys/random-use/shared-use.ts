@@ -21,6 +21,8 @@ export class SharedUse implements Run {
   #which = 0;
   /** Users' names by id. */
   readonly #people = new Map<string, string>();
+  /** Number of entries in each computer's log at the last look. */
+  readonly #logged = new Map<Computer, number>();
   /** Profiles of the accounts by user, id and revision. */
   readonly #rows = new Map<string, ProfileCopy>();
 
@@ -139,8 +141,14 @@ export class SharedUse implements Run {
     const open = this.#computers.filter(({ isOpen }) => isOpen);
     const views = await Promise.all(
       open.map(async (computer) => {
-        const look = () => ({ ...user.look().user, profiles: user.profileCopies() });
-        const { id, email, profiles } = await computer.do(look);
+        const before = this.#logged.get(computer) ?? 0;
+        const { id, email, profiles, logged } = await computer.do(
+          (before) => ({ ...user.look().user, profiles: user.profileCopies(), logged: user.logged(before) }),
+          before,
+        );
+        this.#logged.set(computer, before + logged.length);
+        // A mouse may have been asleep.
+        if (logged.some((text) => text.includes("failed"))) this.wishes.interrupted(this.#nameOf(computer));
         if (id) this.#people.set(id, email.replace(/@.*/, ""));
         return { computer: this.#nameOf(computer), user: id, profiles };
       }),

@@ -59,7 +59,8 @@ const keyOf = (owner: string, id: string) => (isDefault({ id }) ? `${id} of ${ow
 
 /** Returns whether a value is wanted. Names may end with a number, because no two profiles have the same name. */
 function isValue(setting: string, value: unknown, wanted: readonly unknown[]): boolean {
-  if (setting === "name") return wanted.some((name) => String(value).startsWith(String(name)));
+  const withoutNumber = (name: unknown) => String(name).replace(/ \d+$/, "");
+  if (setting === "name") return wanted.some((name) => String(value).startsWith(withoutNumber(name)));
   return value === null || wanted.some((each) => each === null || each === undefined || each === value);
 }
 

@@ -91,7 +91,7 @@ function createUser(clock: PageClock) {
     const note = (changes: MutationRecord[]) => {
       for (const { addedNodes } of changes)
         logged.push(...[...addedNodes].map(({ textContent }) => textContent ?? ""));
-      localStorage.setItem(LOG, JSON.stringify(logged.slice(-200)));
+      localStorage.setItem(LOG, JSON.stringify(logged.slice(-1000)));
     };
     new MutationObserver(note).observe(log, { childList: true });
   });
