@@ -92,10 +92,10 @@ function fault(name: string, after: number, pause: number): Step {
 const press = (code: string, pause: number) =>
   step(`press ${code} on the device`, pause, async ({ catalog, computer, wishes }) => {
     if (code === "power") wishes.interrupted();
-    const { profile } = await computer.do((code) => user.press(code), code);
-    // The new value is the device's own.
-    for (const setting of catalog.presses[code] ?? [])
-      wishes.set(profile?.id ?? "", setting, null, { isSure: true });
+    const { profile, active } = await computer.do((code) => user.press(code), code);
+    // The new value is the device's own. The page may be about to show another profile.
+    for (const id of new Set([profile?.id ?? active, active]))
+      for (const setting of catalog.presses[code] ?? []) wishes.set(id, setting, null, { isSure: true });
   });
 
 function deed(name: string, choice: object, interrupts: boolean, pause: number): Step {

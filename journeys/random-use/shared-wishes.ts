@@ -95,7 +95,7 @@ export class SharedWishes {
     const wanted = this.#wantedFrom(ownerIn(view), profile);
     const before = profile.settings[setting];
     const own = wanted.wishes.get(setting)?.findLast((wish) => wish.at === at && wish.isRecent);
-    if (before === value && !own) return;
+    if (before === value && value !== null && !own) return;
     wanted.isApart ||= this.#isBehind(view, profile);
     // A user who sees a value and replaces it no longer wants it, wherever it was kept.
     for (const other of this.#wanted.values()) {
