@@ -158,43 +158,46 @@ function isNumber(value: unknown): value is number {
   return typeof value === "number" && !Number.isNaN(value);
 }
 
-/**
- * Returns the light that was read. Values that its effect doesn't use stay as wanted: two keyboards with the same light may
- * have different ones, which no profile should take over.
- */
-function adopted<Zone extends Light>(expected: Zone, actual: Zone, used: readonly LightField[]): Zone {
-  const values = OWN_TO_EFFECTS.filter((field) => !used.includes(field) && isNumber(expected[field]));
-  return { ...actual, ...Object.fromEntries(values.map((field) => [field, expected[field]])) };
-}
-
-const OWN_TO_EFFECTS = [
+/** Values of a light that only some effects use. */
+const EFFECT_VALUES = [
   ...(["brightness", "speed", "colorMode", "paletteIndex"] as const),
   ...(["hue", "saturation", "value"] as const),
 ];
 
-const colorFields = ({ color }: LightingEffect, { colorMode }: Light): LightField[] =>
-  color && Number(colorMode) !== proSeriesRainbowColorMode() ? ["hue", "saturation", "value"] : [];
-
+/**
+ * Returns the backlight that was read. Values that its effect doesn't use stay as wanted: two keyboards with the same light
+ * may have different ones, and a profile that took them over would never come to rest.
+ */
 export function proSeriesAdoptLightingReadback(
   modelKey: string,
   expected: MechanicalLightingState,
   actual: MechanicalLightingState,
 ): MechanicalLightingState {
   const effect = proSeriesLightingEffect(modelKey, expected.mode);
-  return adopted(expected, actual, [...usedFields(effect, effect.color), ...colorFields(effect, expected)]);
+  return withUnused(expected, actual, [...usedFields(effect, effect.color), ...usedColor(effect, expected)]);
 }
 
+/** Does the same for the accent light. */
 export function proSeriesAdoptAccentReadback(
   modelKey: string,
   expected: AccentLightingState,
   actual: AccentLightingState,
 ): AccentLightingState {
   // Some boards report effect 0 while the light is off.
-  if (actual.mode === 0) return { ...adopted(expected, actual, []), mode: expected.mode };
+  if (actual.mode === 0) return { ...withUnused(expected, actual, []), mode: expected.mode };
   const effect = proSeriesAccentLightEffects(modelKey).find(({ mode }) => mode === expected.mode);
   if (!effect) return actual;
   const used = usedFields(effect, effect.color || effect.fixedRainbow === true);
-  return adopted(expected, actual, [...used, ...colorFields(effect, expected)]);
+  return withUnused(expected, actual, [...used, ...usedColor(effect, expected)]);
+}
+
+function withUnused<Zone extends Light>(expected: Zone, actual: Zone, used: readonly LightField[]): Zone {
+  const unused = EFFECT_VALUES.filter((field) => !used.includes(field) && isNumber(expected[field]));
+  return { ...actual, ...Object.fromEntries(unused.map((field) => [field, expected[field]])) };
+}
+
+function usedColor({ color }: LightingEffect, { colorMode }: Light): LightField[] {
+  return color && Number(colorMode) !== proSeriesRainbowColorMode() ? ["hue", "saturation", "value"] : [];
 }
 
 /** Returns the fields that differ, out of those that the expected effect uses. */
