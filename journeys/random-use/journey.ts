@@ -155,6 +155,12 @@ async function compare({ computer, family, catalog, story }: Run, wishes: Wishes
       async ([family, rest]) => {
         await user.comeBack(family);
         await user.clock.pass(rest);
+        // The device has lost a change twice. It gets its profile's settings when it connects again.
+        if (user.logged(0).some((text) => text.includes("not kept"))) {
+          await user.do(family, "replug", { after: 100, which: 0, way: 0 });
+          await user.comeBack(family);
+          await user.clock.pass(rest);
+        }
         await user.comeBack(family);
       },
       [family, REST_MS] as const,

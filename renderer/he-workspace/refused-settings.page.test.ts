@@ -1,6 +1,7 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import type { Memory } from "../../simulator/he-keyboard/memory";
 import type { ProfileController } from "../core/controllers";
+import { pause } from "../devices/hid/pause";
 import { openTestBench } from "../studio/test/bench";
 import { passTimeAtOnce } from "../studio/test/time";
 
@@ -136,6 +137,28 @@ test.each(CHANGES)(
     expect([stored(), shown()]).toEqual([before, before]);
   },
 );
+
+test("a lost change stays on the page if the keyboard is unplugged while it is written again", async () => {
+  const { keyboard, changes, press, page, shown } = await openWithJ();
+  const before = shown();
+  const unplug = vi.fn(async () => {
+    keyboard.unplug();
+    await pause(100);
+  });
+  Object.assign(page.profiles ?? {}, {
+    currentProfile: () => ({}),
+    reconcileActiveProfileAfterHydration: unplug,
+  });
+  const controls = changes.deadband();
+  keyboard.fail("forgotten-write");
+  await press(...controls);
+  const changed = shown();
+  expect(changed).not.toEqual(before);
+  await expect.poll(() => unplug.mock.calls.length).toBe(1);
+  await pause(1000);
+  // The profile still has it, and the next connection writes it.
+  expect(shown()).toEqual(changed);
+});
 
 test("triggers are written to a keyboard that only accepts all keys at once", async () => {
   const { keyboard, changes, press, state, stored, shown } = await openWithJ();

@@ -13,6 +13,7 @@ import { type PageClock, replaceClock } from "./clock";
 import { type Choice, cardOf, DEEDS, type Deed, type Desk, type Outcome } from "./deeds";
 import { createHands, Impossible } from "./hands";
 import { copyOf, type ProfileCopy, type ProfileRow, recordOf } from "./profile-copies";
+import { optionsAfterUpdate } from "./update-deed";
 
 /** What a test can do on the page, as its user. Runs in the page before the studio's own scripts. */
 
@@ -216,7 +217,7 @@ function createUser(clock: PageClock) {
 
   function plug(family: FamilyName, model: string, way = 0): void {
     const { links = [{}] } = FAMILIES[family].models[model as never] as { links?: PlugOptions[] };
-    void simulator.plug(model, { granted: true, ...links[way % links.length] });
+    void simulator.plug(model, { granted: true, ...optionsAfterUpdate(model), ...links[way % links.length] });
   }
 
   const deskOf = (family: FamilyName): Desk => ({
@@ -254,9 +255,10 @@ function createUser(clock: PageClock) {
 
     /** Imports a profile's file. Returns the settings that the active profile has then. */
     async importProfile(family: FamilyName, text: string): Promise<Outcome> {
-      const { profile, logged: before } = look();
+      const { logged: before } = look();
       await openSection("Performance");
       await importProfile(deskOf(family), text);
+      const { profile } = look();
       const isDone = logged.slice(before).some((entry) => entry.includes("Profile imported"));
       if (!profile || !isDone) throw new Impossible("the file wasn't imported");
       const owner = familyOf(JSON.parse(text).layout);

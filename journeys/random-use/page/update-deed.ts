@@ -1,9 +1,11 @@
+import type { PlugOptions } from "../../../simulator/firmware";
 import type { DeviceHandle } from "../../../simulator/handle";
 import type { Deed } from "./deeds";
 import { Impossible } from "./hands";
 
 /** A firmware for which the studio has an update. */
 const OLD = "3.21.08";
+const UPDATED = "random-use-updated:";
 const SECTION = "#deviceRailNav [aria-label^=Performance]";
 /** The main button of the update's dialog. */
 const NEXT = "#firmwareUpdatePrimaryButton:enabled";
@@ -11,6 +13,10 @@ const LONGEST_MS = 300_000;
 
 /** Keyboards with the USB identity of another model. Only the keyboard itself knows which it is. */
 const TWINS: Readonly<Record<string, string>> = { DT61USQMHMHEPLRGB: "DT61USQMHMHEARGB" };
+
+/** Returns the options to plug a keyboard in again that was updated. With others, it would be a new one. */
+export const optionsAfterUpdate = (model: string): PlugOptions =>
+  localStorage.getItem(UPDATED + model) === null ? {} : { firmware: OLD };
 
 /**
  * Updates the firmware of a keyboard with factory settings. Some users plug in another keyboard meanwhile, and restart
@@ -27,6 +33,7 @@ export const UPDATE_FIRMWARE: Deed = {
       throw new Impossible("there isn't just one Hall-effect keyboard");
     const plug = (modelKey: string) => clock.wait(simulator.plug(modelKey, { granted: true, firmware: OLD }));
     simulator.devices()[0]?.unplug();
+    localStorage.setItem(UPDATED + model, "");
     const keyboard = await plug(model);
     await until(() => look().model === model && seen(SECTION).length > 0, 20_000);
     tap(SECTION);

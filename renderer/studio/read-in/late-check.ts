@@ -175,6 +175,8 @@ export function createLateCheck(studio: Studio): LateCheck {
     state.hardwareProfile = unverifiedHardwareProfile();
 
     const isWritten = [...lost.keys()].some((group) => !repeated.has(group)) && (await writeProfile());
+    // The next connection writes the profile, so the page must not take over what was lost.
+    if (!isOpen()) return due.clear();
     if (!isWritten) for (const { adopt } of lost.values()) adopt();
     showSettings(page);
     for (const [group, { wanted, changed }] of lost) {
