@@ -92,9 +92,9 @@ function fault(name: string, after: number, pause: number): Step {
 const press = (code: string, pause: number) =>
   step(`press ${code} on the device`, pause, async ({ catalog, computer, wishes }) => {
     if (code === "power") wishes.interrupted();
-    const { profile, active } = await computer.do((code) => user.press(code), code);
-    // The new value is the device's own. The page may be about to show another profile.
-    for (const id of new Set([profile?.id ?? active, active]))
+    const { model, active, profiles, isBusy } = await computer.do((code) => user.press(code), code);
+    // The new value is the device's own. While the page switches profiles, either may get it.
+    for (const { id } of profiles.filter((each) => each.id === active || (isBusy && each.model === model)))
       for (const setting of catalog.presses[code] ?? []) wishes.set(id, setting, null, { isSure: true });
   });
 
