@@ -285,21 +285,21 @@ export async function search<Use extends Run>(
   begin: () => Promise<Use>,
   { seed, steps: maxLength = 40, shortenMs = 0, onGoodRun = () => {} }: Search,
 ): Promise<string> {
+  const [all] = fc.sample(fc.array(fc.oneof(...steps), { maxLength, size: "max" }), { seed, numRuns: 1 });
+  const taken = flat(all ?? []);
   const play = async (steps: readonly Step<Use>[]): Promise<string> => {
     const run = await begin();
     try {
       await run.compare();
       for (const step of steps) await step(run);
       await run.compare({ isLast: true });
-      onGoodRun(run.story);
+      if (steps === taken) onGoodRun(run.story);
       return "";
     } catch (error) {
       if (error instanceof Breach) return error.message;
       return `${(error as Error).stack}\n\n${run.story.join("\n")}`;
     }
   };
-  const [all] = fc.sample(fc.array(fc.oneof(...steps), { maxLength, size: "max" }), { seed, numRuns: 1 });
-  const taken = flat(all ?? []);
   const fault = await play(taken);
   return fault && shortenMs > 0 ? shorten(taken, fault, play, Date.now() + shortenMs) : fault;
 }
