@@ -83,6 +83,7 @@ export type FirmwarePage = Room<
   > &
   Room<
     "readIn",
+    | "changesChecked"
     | "hydrateFromDevice"
     | "readDevice"
     | "readSettings"

@@ -21,6 +21,7 @@ export async function settingsSettle({
       await pause(LOOK_EVERY_MS);
     }
     await page.profiles?.waitForLastEdits();
+    await page.readIn.changesChecked();
   } while (isMoving());
   return true;
 }

@@ -55,5 +55,6 @@ export type GamepadPage = Pick<PageFunctions, "firmware" | "profiles" | "rail"> 
     PageFunctions["live"],
     "clearLiveDepths" | "stopLiveTriggerTest" | "syncLiveTriggerTest"
   >;
+  readonly readIn: Pick<PageFunctions["readIn"], "changesChecked">;
   readonly selection: Pick<PageFunctions["selection"], "setLayer">;
 };

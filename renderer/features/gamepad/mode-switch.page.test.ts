@@ -60,6 +60,15 @@ async function openDesk(modelKey = OV75, options: PlugOptions = {}) {
   };
 }
 
+test("a polling rate that the keyboard has lost is reported before it restarts as a controller", async () => {
+  const { keyboard, dom, switchTo, logged } = await openDesk();
+  keyboard.fail("forgotten-write");
+  [...dom.pollRateGroup.querySelectorAll("button")].at(-1)?.click();
+  await until(() => logged().includes("Polling rate synced"));
+  await switchTo("xbox");
+  expect(logged()).toContain("Polling rate not kept");
+});
+
 test.each([
   [OV75, ""],
   [ALUMINIUM, PLASTIC_FIRMWARE],

@@ -6,6 +6,7 @@ import { unverifiedHardwareProfile } from "../../core/state/profiles";
 import { errorMessage } from "../../core/texts";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { pause } from "../../devices/hid/pause";
 import { showsKeyboard } from "../../features/profiles/page-owner";
 import { stableProfileJson } from "../../features/profiles/signatures";
 import { cleanupHoldsKeys } from "../../he-workspace/cleanup/holds-keys";
@@ -20,10 +21,17 @@ export interface LateCheck {
    * shows what the keyboard has and says so.
    */
   checkLater(...groups: readonly SettingsGroup[]): void;
+  /**
+   * Resolves when the last changes were checked, or after a few seconds. Wait for this before the page restarts the
+   * keyboard. After that, nobody would notice that it has lost a setting which profiles don't write.
+   */
+  changesChecked(): Promise<void>;
 }
 
 /** Milliseconds without a change before the check. */
 const REST = 1500;
+/** Milliseconds that others wait for the check. It can be postponed again and again. */
+const LONGEST_WAIT = 5000;
 /** Number of failed checks in a row after which the last error is logged. */
 const ATTEMPTS = 3;
 
@@ -218,5 +226,11 @@ export function createLateCheck(studio: Studio): LateCheck {
     wait();
   }
 
-  return { checkLater };
+  return {
+    checkLater,
+    async changesChecked() {
+      const end = Date.now() + LONGEST_WAIT;
+      while (due.size > 0 && isOpen() && Date.now() < end) await pause(100);
+    },
+  };
 }

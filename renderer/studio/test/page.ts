@@ -67,7 +67,7 @@ export function openTestPage(
           keyboardSwitchBlockedReason: () => "",
           anyStudioDeviceConnected: () => studio.state.connected,
         },
-        readIn: { checkLater: () => {} },
+        readIn: { checkLater: () => {}, changesChecked: async () => {} },
         identity: { deviceDisplayName: () => "Keyboard", layoutDisplayName: () => "Keyboard" },
         startUp: { waitForLocalProfiles: async () => true },
         workspaces: { ensureControllerForModel: async () => {} },

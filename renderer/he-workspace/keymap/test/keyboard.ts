@@ -54,7 +54,7 @@ export async function openKeymapDesk(modelKey: string, options: PlugOptions = {}
     identity: createDeviceIdentity(studio),
     keymap: { ...createKeymap(studio), renderRemapPalette: vi.fn(), renderKeyGroups: vi.fn() },
     heWorkspace: { renderKeyboard: vi.fn() },
-    readIn: { checkLater: vi.fn() },
+    readIn: { checkLater: vi.fn(), changesChecked: async () => {} },
   });
   prepareManager(manager, {
     getLayoutName: () => state.layoutName,
