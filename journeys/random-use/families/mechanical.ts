@@ -232,7 +232,8 @@ function lightSettings(
     choose: (hands, option) => hands.type(controls[name], option === "half" ? Math.floor(most / 2) : most),
     shown: () => (input(controls[name])?.disabled ? undefined : Number(input(controls[name])?.value)),
     stored: (data) => ifLit(stored(data), stored(data)[name]),
-    held: (memory) => ifLit(held(memory), held(memory)[name]),
+    // Effects that don't use the value disable its slider. Each keyboard may have another one then.
+    held: (memory) => (input(controls[name])?.disabled ? undefined : ifLit(held(memory), held(memory)[name])),
   });
   return {
     [`${prefix}light`]: {
