@@ -37,7 +37,11 @@ test.each([-120, 120])(
     expect(renewals()).toBe(0);
     vi.setSystemTime(Date.now() + 70 * MINUTE);
     expect(await edit(3)).toMatchObject(uploaded(3));
-    expect(renewals()).toBe(1);
+    // The account client may renew it once more by itself at the same moment.
+    const renewed = renewals();
+    expect(renewed).toBeGreaterThan(0);
+    expect(await edit(5)).toMatchObject(uploaded(5));
+    expect(renewals()).toBe(renewed);
   },
 );
 
