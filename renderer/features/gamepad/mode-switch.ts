@@ -75,19 +75,18 @@ export function createModeSwitch({ state, page }: GamepadContext, parts: Parts):
   async function changeUsbMode(mode: GamepadMode, options: ModeOptions): Promise<boolean> {
     const { persist = true, standard = false } = options;
     const label = gamepadModeLabel(mode);
-    state.gamepadMessage =
-      mode === "disabled" ? "Switching back to normal keyboard mode…" : `Switching to ${label} USB mode…`;
-    renderGamepadSurface();
+    setGamepadOverlayPhase("switching", { mode });
     await page.readIn.changesChecked();
     const former = state.gamepadMode;
     const save = () => persist && page.profiles?.saveActiveProfile();
     // The keys lose their controls now.
     parts.ensureGamepadPresetSeed(former);
     state.gamepadMode = mode;
+    state.gamepadMessage =
+      mode === "disabled" ? "Switching back to normal keyboard mode…" : `Switching to ${label} USB mode…`;
     save();
     parts.armGamepadTransition(mode, { applyPreset: mode !== "disabled", persist, standard });
     renderGamepadSurface();
-    setGamepadOverlayPhase("switching", { mode });
 
     if (await parts.writeGamepadHardwareMode(mode)) {
       const then = mode === "disabled" ? "keyboard reconnecting…" : "reconnecting before preset write…";
