@@ -5,7 +5,7 @@ import { Impossible } from "./hands";
 
 /** A firmware for which the studio has an update. */
 const OLD = "3.21.08";
-const UPDATED = "random-use-updated:";
+const UPDATED = "random-use:updated:";
 const SECTION = "#deviceRailNav [aria-label^=Performance]";
 /** The main button of the update's dialog. */
 const NEXT = "#firmwareUpdatePrimaryButton:enabled";

@@ -158,11 +158,9 @@ function isNumber(value: unknown): value is number {
   return typeof value === "number" && !Number.isNaN(value);
 }
 
+const COLOR_VALUES = ["hue", "saturation", "value"] as const;
 /** Values of a light that only some effects use. */
-const EFFECT_VALUES = [
-  ...(["brightness", "speed", "colorMode", "paletteIndex"] as const),
-  ...(["hue", "saturation", "value"] as const),
-];
+export const EFFECT_VALUES = ["brightness", "speed", "colorMode", "paletteIndex", ...COLOR_VALUES] as const;
 
 /**
  * Returns the backlight that was read. Values that its effect doesn't use stay as wanted: two keyboards with the same light
@@ -197,7 +195,7 @@ function withUnused<Zone extends Light>(expected: Zone, actual: Zone, used: read
 }
 
 function usedColor({ color }: LightingEffect, { colorMode }: Light): LightField[] {
-  return color && Number(colorMode) !== proSeriesRainbowColorMode() ? ["hue", "saturation", "value"] : [];
+  return color && Number(colorMode) !== proSeriesRainbowColorMode() ? [...COLOR_VALUES] : [];
 }
 
 /** Returns the fields that differ, out of those that the expected effect uses. */

@@ -8,6 +8,7 @@ import type {
   MechanicalKeyEntry,
   MechanicalLightingState,
 } from "../../devices/mechanical-manager";
+import { EFFECT_VALUES } from "../../devices/pro-keyboard/pro-series-lighting";
 import { peripheralModel } from "../../registry";
 import type { MechanicalContext } from "./context";
 import { reported, SETTINGS, settingsIn } from "./keyboard-settings";
@@ -29,10 +30,7 @@ const LAYER_NAMES = ["base", "fn", "layer2", "layer3"] as const;
 const ENTRY = ["type", "code1", "code2", "code3"] as const;
 const COLOR = ["r", "g", "b"] as const;
 /** Values of both lights. */
-const LIGHT = [
-  ...(["mode", "brightness", "speed", "colorMode", "paletteIndex"] as const),
-  ...(["hue", "saturation", "value"] as const),
-];
+const LIGHT = ["mode", ...EFFECT_VALUES] as const;
 
 /** Returns the entries of keys that can be selected, in the order of the keys and with only these properties. */
 function entriesOf<Member extends string>(
