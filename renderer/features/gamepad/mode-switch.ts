@@ -76,7 +76,8 @@ export function createModeSwitch({ state, page }: GamepadContext, parts: Parts):
     const { persist = true, standard = false } = options;
     const label = gamepadModeLabel(mode);
     setGamepadOverlayPhase("switching", { mode });
-    await page.readIn.changesChecked();
+    // After an update, which doesn't save the mode, the settings were just checked.
+    if (persist) await page.readIn.changesChecked();
     const former = state.gamepadMode;
     const save = () => persist && page.profiles?.saveActiveProfile();
     // The keys lose their controls now.
