@@ -1,7 +1,7 @@
 import fc from "fast-check";
 import type { Computer } from "./computer";
-import { PAUSES, type Search, type Steps, search, step, stepsOf } from "./journey";
-import type { FamilyName } from "./page";
+import { PAUSES, partOf, type Search, type Steps, search, someChanges, step, stepsOf } from "./journey";
+import type { Catalog, FamilyName } from "./page";
 import type { SharedAccounts } from "./shared-accounts";
 import { PLACES, SharedUse } from "./shared-use";
 
@@ -12,13 +12,21 @@ function one(
   text: string,
   act: (use: SharedUse) => unknown,
 ): fc.WeightedArbitrary<Steps<SharedUse>> {
-  const arbitrary = fc
-    .constantFrom(...PAUSES)
-    .map((pause) => step(text, pause, async (use: SharedUse) => void (await act(use))));
-  return { weight, arbitrary };
+  return { weight, arbitrary: fc.constantFrom(...PAUSES).map((pause) => then(text, pause, act)) };
 }
 
-export const STEPS = [
+const then = (text: string, pause: number, act: (use: SharedUse) => unknown) =>
+  step(text, pause, async (use: SharedUse) => void (await act(use)));
+
+const disconnect = ({ accounts, computer }: SharedUse) => accounts.offline.add(computer);
+
+async function connect({ accounts, computer }: SharedUse): Promise<void> {
+  if (accounts.offline.delete(computer)) await computer.do(() => void dispatchEvent(new Event("online")));
+}
+
+const loseAnswer = ({ accounts, computer }: SharedUse) => accounts.expect(computer, "lose-answer");
+
+const STEPS = [
   ...PLACES.flatMap((place, which) => [
     one(4, `go to ${place}`, (use) => use.goTo(which)),
     one(1, `close the page and go to ${place}`, async (use) => {
@@ -27,17 +35,31 @@ export const STEPS = [
       await use.goTo(which);
     }),
   ]),
-  one(3, "disconnect the network", ({ accounts, computer }) => accounts.offline.add(computer)),
-  one(3, "connect the network", async ({ accounts, computer }) => {
-    if (accounts.offline.delete(computer)) await computer.do(() => void dispatchEvent(new Event("online")));
-  }),
+  one(3, "disconnect the network", disconnect),
+  one(3, "connect the network", connect),
   one(2, "lose the next change of a profile on its way to the account", ({ accounts, computer }) =>
     accounts.expect(computer, "lose-request"),
   ),
-  one(3, "lose the account's answer to the next change of a profile", ({ accounts, computer }) =>
-    accounts.expect(computer, "lose-answer"),
-  ),
+  one(3, "lose the account's answer to the next change of a profile", loseAnswer),
 ];
+
+/** Changes a profile on two computers, one of them without a network. The network may fail again afterwards. */
+function changeApart(catalog: Catalog): fc.WeightedArbitrary<Steps<SharedUse>> {
+  const changes: fc.Arbitrary<Steps<SharedUse>> = someChanges(catalog);
+  const arbitrary = fc
+    .tuple(fc.nat(PLACES.length - 1), changes, changes, fc.boolean())
+    .map(([which, there, here, failsAgain]) => [
+      then(`go to ${PLACES[which]}`, 60, (use) => use.goTo(which)),
+      then("disconnect the network", 60, disconnect),
+      then("go to the next computer", 60, (use) => use.goTo(which + 1)),
+      there,
+      then("wait, and go back", 6000, (use) => use.goTo(which)),
+      here,
+      ...(failsAgain ? [then("lose the account's next answer", 60, loseAnswer)] : []),
+      then("connect the network", 6000, connect),
+    ]);
+  return { weight: 4, arbitrary };
+}
 
 /** Uses two or three computers at random, which share the accounts. */
 export async function useAccounts(
@@ -55,8 +77,6 @@ export async function useAccounts(
   };
   // Faults of the devices, and mice that are switched off, would hide faults of the account.
   const { power: _, ...presses } = catalog.presses;
-  return search<SharedUse>([...stepsOf({ ...catalog, presses, faults: [] }), ...STEPS], begin, {
-    steps: 50,
-    ...options,
-  });
+  const part = { ...partOf(catalog, options.seed), presses, faults: [] };
+  return search<SharedUse>([...stepsOf(part), changeApart(part), ...STEPS], begin, { steps: 50, ...options });
 }

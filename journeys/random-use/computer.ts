@@ -1,4 +1,6 @@
 import { readdirSync } from "node:fs";
+import { cp, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import type { Browser, BrowserContext, Page } from "playwright";
 import { build, type Rolldown } from "vite";
@@ -16,14 +18,11 @@ export interface Place {
   close(): Promise<void>;
 }
 
-const BUNDLE = resolve(import.meta.dirname, "../../dist/page/bundle");
+const DIST = resolve(import.meta.dirname, "../../dist");
 
 export async function openPlace(): Promise<Place> {
-  const [hands, server, browser] = await Promise.all([
-    pageScript(),
-    serveStudio({ simulated: true }),
-    launchChromium(),
-  ]);
+  const [hands, dist, browser] = await Promise.all([pageScript(), copyStudio(), launchChromium()]);
+  const server = await serveStudio({ simulated: true, dist });
   const switchOn = (accounts?: SharedAccounts) => Computer.start(browser, hands, server.url, accounts);
   const computer = await switchOn();
   const families = await computer.do(() => user.families);
@@ -34,6 +33,7 @@ export async function openPlace(): Promise<Place> {
     async close() {
       await browser.close();
       await server.close();
+      await rm(dist, { recursive: true });
     },
   };
 }
@@ -54,12 +54,28 @@ async function pageScript(): Promise<string> {
   return built?.output[0].code ?? "";
 }
 
-/** Scripts that the page loads when it needs them. Loading them takes real time, so tests load them first. */
+/**
+ * Copies the built studio to a new folder. There the page's clock waits for each `import()`: even a script that was loaded
+ * before takes real time. Returns the folder.
+ */
+async function copyStudio(): Promise<string> {
+  const dist = await mkdtemp(join(tmpdir(), "random-use-"));
+  await cp(DIST, dist, { recursive: true });
+  const bundle = join(dist, "page/bundle");
+  const change = async (file: string) => {
+    const script = await readFile(join(bundle, file), "utf8");
+    await writeFile(join(bundle, file), script.replace(/\bimport\((`[^`]*`|new URL\([^)]*\)[^()]*)\)/g, "waitForWork($&)"));
+  };
+  await Promise.all(scriptsIn(bundle).map(change));
+  return dist;
+}
+
+const scriptsIn = (bundle: string) => readdirSync(bundle).filter((file) => file.endsWith(".js"));
+
+/** Scripts that the page loads when it needs them. Loading them takes long, so tests load them first. */
 function laterScripts(): string[] {
-  const isLater = (file: string) => file.endsWith(".js") && !file.startsWith("index-");
-  return readdirSync(BUNDLE)
-    .filter(isLater)
-    .map((file) => `/bundle/${file}`);
+  const scripts = scriptsIn(join(DIST, "page/bundle")).filter((file) => !file.startsWith("index-"));
+  return scripts.map((file) => `/bundle/${file}`);
 }
 
 /** A browser with its own storage and devices. */

@@ -181,10 +181,9 @@ async function compare({ computer, family, catalog, story }: Run, wishes: Wishes
   wishes.adopt(found, new Set(ofDevice.map(([name]) => name)));
 }
 
-/** Returns all steps of a family, the frequent ones more than once. */
-export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.WeightedArbitrary<Steps>[] {
+/** Returns the changes that a user can make, and the sections of the studio that they are in. */
+function changesOf({ settings }: Catalog) {
   const pause = fc.constantFrom(...PAUSES);
-  const buttons = Object.keys(presses);
   const all = Object.values(settings).flatMap((each) => Object.entries(each));
   const sections = new Set(all.map(([, { at }]) => at));
   const namesIn = (section: string) =>
@@ -199,7 +198,18 @@ export function stepsOf({ settings, faults, presses, deeds }: Catalog): fc.Weigh
         fc.tuple(fc.constantFrom(...optionsOf(name)), after).map((rest) => change(name, ...rest)),
       );
   const changesIn = (section: string) => fc.array(changeIn(section), { minLength: 1, maxLength: 3 });
-  const changes = fc.constantFrom(...sections).chain(changesIn);
+  return { sections, changeIn, changesIn, changes: fc.constantFrom(...sections).chain(changesIn) };
+}
+
+/** Returns one to three changes in a section of the studio. */
+export const someChanges = (catalog: Catalog): fc.Arbitrary<Steps> => changesOf(catalog).changes;
+
+/** Returns all steps of a family, the frequent ones more than once. */
+export function stepsOf(catalog: Catalog): fc.WeightedArbitrary<Steps>[] {
+  const { faults, presses, deeds } = catalog;
+  const { sections, changeIn, changesIn, changes } = changesOf(catalog);
+  const pause = fc.constantFrom(...PAUSES);
+  const buttons = Object.keys(presses);
   const choose = (which: number) => pause.map((pause) => deed("choose a profile", { which }, false, pause));
   // Users set up a second profile and then go on with the first one.
   const twoProfiles = fc
@@ -334,7 +344,7 @@ async function shorten<Use extends Run>(
  * Returns the catalog with the settings of only a few sections, and sometimes with few or no faults. Steps that have to do
  * with each other are then more often in the same run.
  */
-function partOf(catalog: Catalog, seed: number): Catalog {
+export function partOf(catalog: Catalog, seed: number): Catalog {
   const all = Object.values(catalog.settings).flatMap((each) => Object.values(each).map(({ at }) => at));
   /** Returns 0, 1 or 2. */
   const pick = (place: number) => Math.floor(seed / 3 ** (place + 3)) % 3;

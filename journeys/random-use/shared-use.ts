@@ -107,11 +107,16 @@ export class SharedUse implements Run {
     return faults.length > 0 ? faults : this.#comparePages();
   }
 
-  /** Reloads all pages. Returns the settings that have changed then. Pages may save that they show another layer. */
+  /**
+   * Reloads all pages twice: they then read their devices, and save what they show when they are left. Returns the
+   * settings that have changed then. Pages may save that they show another layer.
+   */
   async #reloadAll(): Promise<string[]> {
     const { rows: before } = await this.#look();
-    await Promise.all(this.#computers.map((computer) => computer.reload()));
-    await this.accounts.pass(REST_MS);
+    for (let times = 0; times < 2; times += 1) {
+      await Promise.all(this.#computers.map((computer) => computer.reload()));
+      await this.accounts.pass(REST_MS);
+    }
     const { rows: after } = await this.#look();
     const isIn = (rows: readonly ProfileCopy[], { id, owner }: ProfileCopy) =>
       rows.find((row) => row.id === id && row.owner === owner);

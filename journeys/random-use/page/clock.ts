@@ -1,7 +1,7 @@
 /**
  * A clock for the whole page that only moves when a test says so. Hours of use then pass in minutes, and a busy
  * computer doesn't look like a slow device. Before it moves on, the page finishes everything that takes real time:
- * requests, files, the browser's database, messages to itself.
+ * requests, files, scripts, the browser's database, messages to itself.
  */
 
 interface Timer {
@@ -105,6 +105,8 @@ export function replaceClock(start: number): PageClock {
     work.then(end, end);
     return work;
   }
+
+  Object.assign(globalThis, { waitForWork: wait });
 
   /** Counts the work behind functions that return a promise. */
   function watch<Owner extends object>(owner: Owner, ...names: (keyof Owner)[]): void {
