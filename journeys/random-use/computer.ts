@@ -1,5 +1,4 @@
-import { readdirSync } from "node:fs";
-import { cp, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
+import { cp, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
 import type { Browser, BrowserContext, Page } from "playwright";
@@ -64,18 +63,13 @@ async function copyStudio(): Promise<string> {
   const bundle = join(dist, "page/bundle");
   const change = async (file: string) => {
     const script = await readFile(join(bundle, file), "utf8");
-    await writeFile(join(bundle, file), script.replace(/\bimport\((`[^`]*`|new URL\([^)]*\)[^()]*)\)/g, "waitForWork($&)"));
+    await writeFile(
+      join(bundle, file),
+      script.replace(/\bimport\((`[^`]*`|new URL\([^)]*\)[^()]*)\)/g, "waitForWork($&)"),
+    );
   };
-  await Promise.all(scriptsIn(bundle).map(change));
+  await Promise.all((await readdir(bundle)).filter((file) => file.endsWith(".js")).map(change));
   return dist;
-}
-
-const scriptsIn = (bundle: string) => readdirSync(bundle).filter((file) => file.endsWith(".js"));
-
-/** Scripts that the page loads when it needs them. Loading them takes long, so tests load them first. */
-function laterScripts(): string[] {
-  const scripts = scriptsIn(join(DIST, "page/bundle")).filter((file) => !file.startsWith("index-"));
-  return scripts.map((file) => `/bundle/${file}`);
 }
 
 /** A browser with its own storage and devices. */
@@ -173,9 +167,9 @@ export class Computer {
     return this.#accounts ? this.#accounts.during(this, run) : run();
   }
 
-  /** Returns the time in milliseconds since the epoch. */
-  async time(): Promise<number> {
-    return this.isOpen ? this.do(() => Date.now()) : this.#reached;
+  /** Returns the open page's time in milliseconds since the epoch. */
+  time(): Promise<number> {
+    return this.do(() => Date.now());
   }
 
   async passUntil(time: number): Promise<void> {
@@ -192,6 +186,7 @@ export class Computer {
   }
 
   async #loaded(): Promise<void> {
-    await this.do((scripts) => user.sitDown(scripts), laterScripts());
+    // The studio starts.
+    await this.do(() => user.clock.pass(100));
   }
 }

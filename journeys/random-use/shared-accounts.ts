@@ -62,7 +62,8 @@ export class SharedAccounts {
 
   /** Lets time pass on all computers, from the latest time on. */
   async pass(milliseconds = 0): Promise<void> {
-    const times = await Promise.all(this.computers.map((computer) => computer.time()));
+    const open = this.computers.filter(({ isOpen }) => isOpen);
+    const times = await Promise.all(open.map((computer) => computer.time()));
     const end = Math.max(...times) + milliseconds;
     await Promise.all(this.computers.map((computer) => computer.passUntil(end)));
   }

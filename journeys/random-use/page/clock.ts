@@ -36,8 +36,8 @@ export function replaceClock(start: number): PageClock {
   let lastId = 0;
   let working = 0;
   let workEnded: (() => void) | null = null;
-  /** Number of messages that the page has sent to itself. */
-  let underWay = 0;
+  /** Messages that the page has sent to itself. Each function delivers one. */
+  const messages: (() => void)[] = [];
   /** In the order in which they are due. */
   const timers: Timer[] = [];
 
@@ -154,51 +154,53 @@ export function replaceClock(start: number): PageClock {
     return held;
   } as LockManager["request"];
 
-  const { postMessage } = MessagePort.prototype;
-  MessagePort.prototype.postMessage = function (this: MessagePort, ...values: unknown[]) {
-    underWay += 1;
-    return Reflect.apply(postMessage, this, values);
-  } as MessagePort["postMessage"];
-  const onmessage = Object.getOwnPropertyDescriptor(MessagePort.prototype, "onmessage");
-  Object.defineProperty(MessagePort.prototype, "onmessage", {
-    ...onmessage,
-    set(this: MessagePort, handler: (event: MessageEvent) => void) {
-      onmessage?.set?.call(this, (event: MessageEvent) => {
-        underWay -= 1;
-        handler.call(this, event);
-      });
-    },
-  });
+  // Messages of a page to itself are tasks too, but the browser's own are much slower.
+  globalThis.MessageChannel = class {
+    readonly port1 = portTo(() => this.port2);
+    readonly port2 = portTo(() => this.port1);
+  } as unknown as typeof MessageChannel;
+
+  function portTo(other: () => Pick<MessagePort, "onmessage">) {
+    const postMessage = (data: unknown) =>
+      void messages.push(() =>
+        other().onmessage?.call(other() as MessagePort, new MessageEvent("message", { data })),
+      );
+    return { onmessage: null, postMessage };
+  }
 
   // ---- Time
 
-  const { port1, port2 } = new MessageChannel();
-  let reached: (() => void) | null = null;
-  onmessage?.set?.call(port1, () => reached?.());
   /** Resolves in the next task of the page. */
-  const nextTask = () =>
-    new Promise<void>((resolve) => {
-      reached = resolve;
-      Reflect.apply(postMessage, port2, [null]);
-    });
+  const nextTask = () => scheduler.postTask(() => {});
 
   async function settle(): Promise<void> {
     await nextTask();
-    if (working + underWay === 0) return;
     const patience = real.now() + LONGEST_WAIT_MS;
-    while (working + underWay > 0 && real.now() < patience) {
-      // A device waits for less than a millisecond by sending itself messages. Real work takes no time, so that a run
-      // repeats exactly.
-      if (working === 0) now += MESSAGE_MS;
-      else
+    while (working + messages.length > 0) {
+      if (real.now() > patience) throw new Error("The page never finishes what it does.");
+      if (working > 0)
         await new Promise<void>((resolve) => {
           workEnded = resolve;
           real.setTimeout(resolve, LONGEST_WAIT_MS);
         });
+      else {
+        // A device waits for less than a millisecond by sending itself messages.
+        now += MESSAGE_MS;
+        for (const deliver of messages.splice(0)) {
+          runTask(deliver);
+          await nextTask();
+        }
+      }
       await nextTask();
     }
-    if (working + underWay > 0) throw new Error("The page never finishes what it does.");
-    await settle();
+  }
+
+  function runTask(task: () => void): void {
+    try {
+      task();
+    } catch (error) {
+      reportError(error);
+    }
   }
 
   async function pass(milliseconds: number): Promise<void> {
@@ -208,11 +210,7 @@ export function replaceClock(start: number): PageClock {
       timers.shift();
       now = Math.max(now, next.due);
       if (next.every) add({ ...next, due: now + next.every });
-      try {
-        next.run();
-      } catch (error) {
-        reportError(error);
-      }
+      runTask(next.run);
       await settle();
     }
     now = end;

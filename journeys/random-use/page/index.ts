@@ -288,12 +288,6 @@ function createUser(clock: PageClock) {
       };
     },
 
-    /** Loads the scripts that the page needs later, because loading takes real time. */
-    async sitDown(scripts: readonly string[]): Promise<void> {
-      await clock.wait(Promise.all(scripts.map((script) => import(/* @vite-ignore */ script))));
-      await clock.pass(100);
-    },
-
     /** Starts a run with one device of the family. `first` chooses its model. */
     async begin(family: FamilyName, first = 0): Promise<void> {
       localStorage.setItem(FIRST_MODEL, String(first));

@@ -31,7 +31,11 @@ export const UPDATE_FIRMWARE: Deed = {
     const { model, plugged } = look();
     if (!model || seen(SECTION).length === 0 || plugged.length !== 1)
       throw new Impossible("there isn't just one Hall-effect keyboard");
-    const plug = (modelKey: string) => clock.wait(simulator.plug(modelKey, { granted: true, firmware: OLD }));
+    const plug = async (modelKey: string) => {
+      const plugged = simulator.plug(modelKey, { granted: true, firmware: OLD });
+      await clock.pass(1);
+      return plugged;
+    };
     simulator.devices()[0]?.unplug();
     localStorage.setItem(UPDATED + model, "");
     const keyboard = await plug(model);
