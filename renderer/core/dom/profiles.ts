@@ -8,6 +8,7 @@ export const PROFILES_ELEMENTS = {
   profileStorageNoticeTitle: "any",
   profileStorageNoticeDetail: "any",
   profileStorageNoticeCloseButton: "button",
+  profileLimitNote: "any",
   profileManagerList: "any",
   closeProfileManagerButton: "button",
   managerNewProfileButton: "button",

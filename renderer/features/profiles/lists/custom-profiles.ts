@@ -29,6 +29,8 @@ export interface CustomProfiles {
     id: string,
     options?: CreationOptions & { authenticated?: boolean },
   ): ProfileRecord | null;
+  /** Returns why no more profiles can be added for this model, or "" if there is room. */
+  profileLimitNote(): string;
   confirmDeleteProfile(profile: ProfileRecord): Promise<boolean>;
   deleteLocalProfile(id: string): Promise<boolean>;
   /** Returns the number of running deletions. Don't start a sync until it is 0. */
@@ -46,16 +48,17 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
 
   const findProfile = (id: string) => state.profiles.find((profile) => profile.id === id);
 
-  function roomForOneMore(): boolean {
+  function profileLimitNote(): string {
     const { profiles } = context;
     const limit = MAX_CLOUD_PROFILES_PER_MODEL;
-    if (profiles.profilesForLayout().length < limit) return true;
-    const device = profiles.currentProfileModelName();
-    page.core.log(
-      "Profile limit reached",
-      `${device} already has ${limit} profiles. Delete one to make room.`,
-    );
-    return false;
+    if (profiles.profilesForLayout().length < limit) return "";
+    return `${profiles.currentProfileModelName()} already has ${limit} profiles. Delete one to make room.`;
+  }
+
+  function roomForOneMore(): boolean {
+    const note = profileLimitNote();
+    if (note) page.core.log("Profile limit reached", note);
+    return !note;
   }
 
   /**
@@ -198,6 +201,7 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
   return {
     createLocalProfile,
     duplicateLocalProfile,
+    profileLimitNote,
     confirmDeleteProfile,
     profileDeletionsInProgress: () => deletions,
 

@@ -103,10 +103,10 @@ test("a model has room for twenty profiles", async () => {
   expect(studio.names()).toHaveLength(20);
   expect(await studio.profiles.requestNewProfile()).toBeNull();
   expect(await studio.profiles.requestDuplicateProfile(studio.state.activeProfileId)).toBeNull();
-  expect(studio.state.log[0]).toMatchObject({
-    message: "Profile limit reached",
-    detail: "RI75 RO already has 20 profiles. Delete one to make room.",
-  });
+  const detail = "RI75 RO already has 20 profiles. Delete one to make room.";
+  expect(studio.state.log[0]).toMatchObject({ message: "Profile limit reached", detail });
+  await studio.profiles.openProfileManager();
+  expect(studio.dom.profileLimitNote).toMatchObject({ textContent: detail, hidden: false });
 });
 
 test("a name that is being typed survives a redraw, and only a valid one is accepted", async () => {

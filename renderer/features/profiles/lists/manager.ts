@@ -1,4 +1,5 @@
 import type { ProfileRecord } from "../../../core/state/profiles";
+import { setText } from "../../../core/texts";
 import { profileIsDefault } from "../records";
 import type { ListContext } from "./parts";
 import { redraw } from "./redraw";
@@ -69,6 +70,10 @@ export function createProfileManager(context: ListContext): ProfileManager {
 
   function renderProfileManager(): void {
     const all = context.profiles.displayProfilesForLayout();
+    // The dialog covers the activity log.
+    const note = context.profiles.profileLimitNote();
+    dom.profileLimitNote.hidden = !note;
+    setText(dom.profileLimitNote, note);
     redraw(
       dom.profileManagerList,
       all.map((profile) => createRow(profile, all.length === 1)),
