@@ -68,6 +68,11 @@ async function openStudio(backend = new Backend()) {
   };
   const row = (id: string) => backend.rows(TABLE).find(({ client_profile_id }) => client_profile_id === id);
   const local = (id: string) => state.profiles.find((profile) => profile.id === id);
+  /** Merges what another window has saved. */
+  function noticeOtherWindow() {
+    const newValue = localStorage.getItem(STORE);
+    profiles.handleExternalProfileStoreChange(new StorageEvent("storage", { key: STORE, newValue }));
+  }
   return {
     ...desk,
     backend,
@@ -142,10 +147,17 @@ async function openStudio(backend = new Backend()) {
         cloudSettingsDigest: profileSettingsDigest(synced.payload as ProfileData),
       };
     },
+    noticeOtherWindow,
     saveInOtherWindow(profile: object) {
-      const newValue = JSON.stringify({ version: 2, profiles: [profile] });
-      localStorage.setItem(STORE, newValue);
-      profiles.handleExternalProfileStoreChange(new StorageEvent("storage", { key: STORE, newValue }));
+      localStorage.setItem(STORE, JSON.stringify({ version: 2, profiles: [profile] }));
+      noticeOtherWindow();
+    },
+    /** Deletes a profile and confirms it. */
+    async remove(id: string) {
+      const deletion = profiles.deleteLocalProfile(id);
+      await expect.poll(() => desk.dom.deleteProfileOverlay.hidden).toBe(false);
+      desk.dom.confirmDeleteProfileButton.click();
+      return deletion;
     },
     /** Runs a task during the next matching request. */
     during(method: string, task: () => unknown, { mentions = "", late = true } = {}) {
@@ -424,19 +436,11 @@ test("a profile that is created while another one is uploaded isn't reported as 
 });
 
 test.each([
-  ["the later edit wins and the other one stays as a copy", "2099-01-01T00:00:00.000Z", 0, 3, [2]],
-  ["the account's edit wins and this computer's stays as a copy", LONG_AGO, 0, 2, [3]],
-  [
-    "the later edit wins, without a copy if the model has no room for one",
-    "2099-01-01T00:00:00.000Z",
-    18,
-    3,
-    [],
-  ],
-])("if two computers edit a profile, %s", async (_name, updatedAt, others, winner, copies) => {
+  ["the later edit wins and the other one stays as a copy", "2099-01-01T00:00:00.000Z", 3, 2],
+  ["the account's edit wins and this computer's stays as a copy", LONG_AGO, 2, 3],
+])("if two computers edit a profile, %s", async (_name, updatedAt, winner, loser) => {
   const { sync, add, edit, elsewhere, row, local, backend, state } = await openStudio();
   add("work", 1);
-  for (let index = 0; index < others; index += 1) add(`other ${index}`, 1);
   await sync();
   await elsewhere.edit("work", 2);
   edit("work", 3, updatedAt);
@@ -444,8 +448,36 @@ test.each([
   expect([row("work")?.payload, local("work")?.data].map(brightnessOf)).toEqual([winner, winner]);
   await expect.poll(() => state.auth.syncPromise ?? state.auth.syncTimer).toBeNull();
   const kept = backend.rows(TABLE).filter(({ name }) => String(name).endsWith(" - Copy"));
-  expect(kept.map(({ payload }) => brightnessOf(payload))).toEqual(copies);
+  expect(kept.map(({ payload }) => brightnessOf(payload))).toEqual([loser]);
   expect(state.auth.syncErrorProfileKeys.size).toBe(0);
+});
+
+test.each([
+  ["another computer's", "2099-01-01T00:00:00.000Z", 2],
+  ["this computer's", LONG_AGO, 3],
+])("a copy of %s settings stays here until the account has room for it", async (_name, updatedAt, loser) => {
+  const { sync, add, edit, elsewhere, row, stored, state, dom, logged, requests, profiles } =
+    await openStudio();
+  const ids = ["work", ...Array.from({ length: 19 }, (_, index) => `other ${index}`)];
+  for (const id of ids) add(id, 1);
+  await sync();
+  await elsewhere.edit("work", 2);
+  edit("work", 3, updatedAt);
+  expect(await sync()).toBe(true);
+  const copy = state.profiles.find(({ name }) => name === "work - Copy");
+  const id = copy?.id ?? "";
+  expect([brightnessOf(stored(id)?.data), row(id)]).toEqual([loser, undefined]);
+  expect(logged("Profile limit reached")).toContain("work - Copy");
+  await profiles.openProfileManager();
+  expect(dom.profileManagerList.querySelectorAll('[title*="Delete another profile"]')).toHaveLength(1);
+  await expect.poll(() => state.auth.syncPromise ?? state.auth.syncTimer).toBeNull();
+  requests();
+  expect(await sync()).toBe(true);
+  expect(requests()).toEqual(["GET"]);
+
+  await elsewhere.delete("other 0");
+  await sync();
+  await expect.poll(() => brightnessOf(row(id)?.payload ?? {})).toBe(loser);
 });
 
 type Studio = Awaited<ReturnType<typeof openStudio>>;
@@ -633,14 +665,13 @@ test("if another window has loaded the account's Default profile, it still repla
 
 test("new settings from elsewhere reach every window, even if the clock is fast", async () => {
   const first = await openStudio();
-  const { add, sync, elsewhere, row, local, profiles } = first;
+  const { add, sync, elsewhere, row, local, noticeOtherWindow } = first;
   add("work", 1, { updatedAt: "2099-01-01T00:00:00.000Z" });
   await sync();
   const second = await openStudio(first.backend);
   await elsewhere.edit("work", 2);
   expect(await second.sync()).toBe(true);
-  const newValue = localStorage.getItem(STORE);
-  profiles.handleExternalProfileStoreChange(new StorageEvent("storage", { key: STORE, newValue }));
+  noticeOtherWindow();
   await sync();
   expect([row("work")?.payload, local("work")?.data].map(brightnessOf)).toEqual([2, 2]);
 });
@@ -712,16 +743,10 @@ test("if the server doesn't answer, a connecting device doesn't wait for long", 
 });
 
 test("a profile is deleted everywhere, or stays as it is everywhere", async () => {
-  const { sync, add, row, local, profiles, backend, edit, during, dom, requests } = await openStudio();
+  const { sync, add, row, local, remove, backend, edit, during, requests } = await openStudio();
   for (const id of ["goes", "stays"]) add(id, 1);
   await sync();
   requests();
-  const remove = async (id: string) => {
-    const deletion = profiles.deleteLocalProfile(id);
-    await expect.poll(() => dom.deleteProfileOverlay.hidden).toBe(false);
-    dom.confirmDeleteProfileButton.click();
-    return deletion;
-  };
   // A sync during the deletion would bring the profile back.
   during("PATCH", async () => expect(await sync()).toBe(false));
   expect(await remove("goes")).toBe(true);

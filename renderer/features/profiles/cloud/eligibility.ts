@@ -2,7 +2,12 @@ import type { ProfileRecord } from "../../../core/state/profiles";
 import { peripheralTypeForModel } from "../../../registry";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
-import { profileIsDefault, profileLayout, profilePeripheralType } from "../records";
+import {
+  MAX_CLOUD_PROFILES_PER_MODEL,
+  profileIsDefault,
+  profileLayout,
+  profilePeripheralType,
+} from "../records";
 import { profileCloudSignatureDigest, storedCloudSignatureDigest } from "../signatures";
 
 /** Rules for syncing a profile with an account. Without a user id, they apply to the signed-in user. */
@@ -10,6 +15,11 @@ export interface CloudEligibility {
   /** Returns true if the account's copy may replace the profile. */
   profileCanPullFromCloud(profile: ProfileRecord, userId?: string): boolean;
   profileCanSyncToCloud(profile: ProfileRecord, userId?: string): boolean;
+  /**
+   * Returns true if the account has no room for this profile. It then stays on this computer until another one of its
+   * model is deleted.
+   */
+  cloudIsFullFor(profile: ProfileRecord, userId?: string): boolean;
   /** Returns true if the account has everything in the profile. */
   profileIsCloudSynced(profile: ProfileRecord, userId?: string): boolean;
   /** Returns true if Studio knows the model's settings. */
@@ -35,14 +45,28 @@ export function createCloudEligibility(context: ProfileContext): CloudEligibilit
     );
   }
 
+  function cloudIsFullFor(profile: ProfileRecord, userId = signedInUser()): boolean {
+    const isInCloud = ({ cloudOwnerId, cloudRevision }: ProfileRecord) =>
+      cloudOwnerId === userId && Boolean(cloudRevision);
+    if (isInCloud(profile) || !profileCanPullFromCloud(profile, userId)) return false;
+    const modelKey = profileLayout(profile);
+    const others = state.profiles.filter((other) => profileLayout(other) === modelKey && isInCloud(other));
+    return others.length >= MAX_CLOUD_PROFILES_PER_MODEL;
+  }
+
   function profileCanSyncToCloud(profile: ProfileRecord, userId = signedInUser()): boolean {
-    return profileCanPullFromCloud(profile, userId) && !profiles.profileNeedsDeviceSeed(profile);
+    return (
+      profileCanPullFromCloud(profile, userId) &&
+      !profiles.profileNeedsDeviceSeed(profile) &&
+      !cloudIsFullFor(profile, userId)
+    );
   }
 
   return {
     modelCanSync,
     profileCanPullFromCloud,
     profileCanSyncToCloud,
+    cloudIsFullFor,
 
     profileIsCloudSynced(profile, userId = signedInUser()) {
       return (

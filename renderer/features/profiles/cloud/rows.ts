@@ -7,7 +7,6 @@ import { normalizedProfileAvatarPreset, PROFILE_AVATAR_PRESET_PAYLOAD_KEY } from
 import {
   DEFAULT_PROFILE_NAME,
   defaultProfileId,
-  MAX_CLOUD_PROFILES_PER_MODEL,
   profileIsDefault,
   profileLayout,
   profileModifiedAt,
@@ -211,9 +210,7 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
         const isDue = winner === "remote" && profileIsDefault(profile) && !isKeptElsewhere(profile);
         return isDue ? copyForOwner(profile, userId) : null;
       }
-      const hasRoom =
-        profiles.profilesForLayout(profileLayout(profile)).length < MAX_CLOUD_PROFILES_PER_MODEL;
-      if (!changed?.here || !changed.there || !hasRoom) return null;
+      if (!changed.here || !changed.there) return null;
       return copyForOwner(winner === "remote" ? profile : incoming, userId);
     },
 

@@ -3,7 +3,7 @@ import type { ProfileRecord } from "../../../core/state/profiles";
 import { peripheralTypeForModel } from "../../../registry";
 import { accountErrorMessage } from "../account-error";
 import type { ProfileContext } from "../context";
-import { cloneProfileValue, displayNameOfModel } from "../records";
+import { cloneProfileValue, displayNameOfModel, profileLayout } from "../records";
 import {
   cloudProfileKey,
   cloudRowKey,
@@ -49,7 +49,7 @@ const MISMATCH = "The cloud copy did not match after verification.";
 
 export function createSyncPass(
   context: ProfileContext,
-  { profileCanSyncToCloud, profileIsCloudSynced }: CloudEligibility,
+  { profileCanSyncToCloud, profileIsCloudSynced, cloudIsFullFor }: CloudEligibility,
   rows: CloudRows,
   calls: CloudCalls,
   merging: RowMerging,
@@ -57,6 +57,8 @@ export function createSyncPass(
 ): SyncPass {
   const { state, page, profiles } = context;
   const { findProfile, mergeRow } = merging;
+  /** Ids of the profiles that were reported as too many for the account. */
+  const surplus = new Set<string>();
 
   /**
    * Returns true if the same user is still signed in. If the user has signed out in another tab, the client
@@ -214,6 +216,18 @@ export function createSyncPass(
     for (const key of failures.keys()) if (!findProfile(key)) failures.delete(key);
   }
 
+  function reportSurplus(userId: string): void {
+    for (const profile of state.profiles) {
+      if (surplus.has(profile.id) || !cloudIsFullFor(profile, userId)) continue;
+      surplus.add(profile.id);
+      const device = displayNameOfModel(profileLayout(profile));
+      page.core.log(
+        "Profile limit reached",
+        `${profile.name} is only on this computer. Delete another ${device} profile to sync it.`,
+      );
+    }
+  }
+
   return {
     async runSyncPass(session) {
       const { client, userId } = session;
@@ -253,6 +267,7 @@ export function createSyncPass(
 
       const { failures, pending, takeOvers } = outcome;
       findFailures(outcome, userId);
+      reportSurplus(userId);
       for (const key of failures.keys()) state.auth.syncErrorProfileKeys.add(key);
       if (pending.size > 0) state.auth.syncPending = true;
       state.auth.cloudProfilesLoadedFor = userId;

@@ -6,7 +6,7 @@ import type { ListContext } from "./parts";
 import { createRowButton, createText } from "./row-controls";
 
 export interface CloudSyncPresentation {
-  readonly state: "applying" | "syncing" | "synced" | "unsynced";
+  readonly state: "applying" | "syncing" | "synced" | "unsynced" | "surplus";
   readonly label: string;
   readonly action: "" | "sign-in" | "retry";
 }
@@ -36,6 +36,13 @@ export function createSyncIndicators(context: ListContext): SyncIndicators {
       const device = profilePeripheralType(profile) || "device";
       return { state: "unsynced", label: `Connect this ${device} to finish cloud sync`, action: "" };
     }
+    if (profiles.cloudIsFullFor(profile)) {
+      return {
+        state: "surplus",
+        label: "Only on this computer. Delete another profile to sync it.",
+        action: "",
+      };
+    }
     const key = cloudProfileKey(profile);
     if (syncingProfileKeys.has(key)) return { state: "syncing", label: "Syncing to the cloud", action: "" };
     if (profiles.profileIsCloudSynced(profile)) {
@@ -51,6 +58,7 @@ export function createSyncIndicators(context: ListContext): SyncIndicators {
     createProfileSyncIndicator(profile) {
       const { state: sync, label, action } = profileCloudSyncPresentation(profile);
       const busy = sync === "syncing" || sync === "applying";
+      const isWarning = sync === "surplus" || action === "retry";
       const mark = action
         ? createRowButton(context, {
             className: "profile-sync",
@@ -67,14 +75,14 @@ export function createSyncIndicators(context: ListContext): SyncIndicators {
       mark.dataset.state = sync;
       mark.dataset.action = action;
       mark.title = label;
-      if (busy) {
+      if (busy || sync === "surplus") {
         mark.role = "status";
         mark.ariaLabel = `${profile.name}: ${label}`;
       } else if (!action) mark.ariaHidden = "true";
       mark.append(
         busy
           ? createText("spinner", "")
-          : lineIcon(sync === "synced" ? CLOUD_CHECK : action === "retry" ? CLOUD_ALERT : CLOUD),
+          : lineIcon(sync === "synced" ? CLOUD_CHECK : isWarning ? CLOUD_ALERT : CLOUD),
       );
       return mark;
     },
