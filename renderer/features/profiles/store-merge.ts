@@ -49,11 +49,6 @@ export function createStoreMerge(context: ProfileContext): StoreMerge {
   function mergeExternalProfileStore(text: string): boolean {
     const incoming = profiles.storedProfilesWereRead() ? readStore(text) : null;
     if (!incoming) return false;
-    const deletedAt = new Map(
-      profiles.profileDeletionTombstones().map(({ id, deletedAt }) => [id, Date.parse(deletedAt)]),
-    );
-    const isDeleted = (profile: ProfileRecord) =>
-      (deletedAt.get(profile.id) ?? Number.NEGATIVE_INFINITY) >= profileModifiedAt(profile);
     const isLive = ({ id }: ProfileRecord) => id === state.activeProfileId || id === state.profileApplyingId;
     /** Returns true if the profile's settings are on a device, or are being written to it. */
     const isOnDevice = (profile: ProfileRecord) =>
@@ -65,7 +60,7 @@ export function createStoreMerge(context: ProfileContext): StoreMerge {
     const kept = state.profiles.filter((profile) => {
       const other = incoming.get(profile.id);
       incoming.delete(profile.id);
-      if (!other) return !isDeleted(profile) || profileIsDefault(profile) || isLive(profile);
+      if (!other) return !profiles.profileWasDeleted(profile) || profileIsDefault(profile) || isLive(profile);
       if (profileModifiedAt(profile) > profileModifiedAt(other)) {
         adoptAgreement(profile, other);
         return true;
@@ -80,7 +75,7 @@ export function createStoreMerge(context: ProfileContext): StoreMerge {
       if (differs && profile.id === state.activeProfileId) staged = profile;
       return true;
     });
-    const added = [...incoming.values()].filter((profile) => !isDeleted(profile));
+    const added = [...incoming.values()].filter((profile) => !profiles.profileWasDeleted(profile));
     if (!changed && added.length === 0 && kept.length === state.profiles.length) return false;
     state.profiles = [...kept, ...added];
     // Otherwise this window's next edit would save the old settings again.

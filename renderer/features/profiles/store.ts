@@ -7,6 +7,7 @@ import {
   LEGACY_DEFAULT_PROFILE_ID,
   profileDataWithoutGamepadMode,
   profileLayout,
+  profileModifiedAt,
 } from "./records";
 
 export const LOCAL_PROFILE_STORAGE_KEY = "ov-he-studio-profiles-v1";
@@ -22,6 +23,8 @@ export interface ProfileStore {
   /** Records a deletion, so that other windows delete the profile too. */
   rememberProfileDeletion(id: string, deletedAt?: string): void;
   profileDeletionTombstones(): ProfileTombstone[];
+  /** Returns true if the user has deleted the profile after its last edit, perhaps in another window. */
+  profileWasDeleted(profile: ProfileRecord): boolean;
   rememberStoredProfileDeletions(store: Record<string, unknown>): void;
 }
 
@@ -123,6 +126,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
     rememberProfileDeletion,
     rememberStoredProfileDeletions,
     profileDeletionTombstones,
+    profileWasDeleted: (profile) => Date.parse(deletions.get(profile.id) ?? "") >= profileModifiedAt(profile),
     storedProfilesWereRead: () => wasRead,
     noteStoredProfiles(text) {
       stored = text;

@@ -676,6 +676,22 @@ test("new settings from elsewhere reach every window, even if the clock is fast"
   expect([row("work")?.payload, local("work")?.data].map(brightnessOf)).toEqual([2, 2]);
 });
 
+test("a profile stays deleted, even if another window uses it and hasn't uploaded its last edit", async () => {
+  const first = await openStudio();
+  first.add("work", 1);
+  await first.sync();
+  const second = await openStudio(first.backend);
+  await second.profiles.selectLocalProfile("work");
+  await second.sync();
+  second.state.lighting.brightness = 4;
+  second.profiles.saveActiveProfile();
+  first.noticeOtherWindow();
+  expect(await first.remove("work")).toBe(true);
+  second.noticeOtherWindow();
+  await expect.poll(() => second.local("work")).toBeUndefined();
+  expect(first.row("work")?.deleted_at).not.toBeNull();
+});
+
 test("if another window gets newer settings during a sync, older ones don't replace them", async () => {
   const { sync, add, elsewhere, row, local, during, inOtherWindow, saveInOtherWindow } = await openStudio();
   add("work", 1);

@@ -72,10 +72,13 @@ export function createRowMerging(
     deleted: Boolean(row.deleted_at),
   });
 
-  function removeLocally(profile: ProfileRecord): void {
+  /** Removes the profile, or leaves that to the take-over if the page and the device have it. */
+  function remove(profile: ProfileRecord): Rest {
+    if (isInUse(profile)) return "take-over";
     state.profiles = state.profiles.filter((other) => other !== profile);
     const modelKey = profileLayout(profile);
     if (state.activeProfileIds[modelKey] === profile.id) delete state.activeProfileIds[modelKey];
+    return "nothing";
   }
 
   function resolve(profile: ProfileRecord, row: CloudProfileRow, userId: string, revision: number): Rest {
@@ -129,6 +132,7 @@ export function createRowMerging(
       // Pictures of another account can't be shown in this one.
       if (profile.avatarPath && !profile.avatarPath.startsWith(`${userId}/`)) delete profile.avatarPath;
       if (row && isOutdated(row, profile, userId)) return "payload";
+      if (row?.deleted_at && profiles.profileWasDeleted(profile)) return remove(profile);
       if (row) rows.adoptCloudPicture(profile, row, userId);
       const [planned] = planCloudProfileSync({
         local: [describeProfile(profile, userId)],
@@ -146,9 +150,7 @@ export function createRowMerging(
       }
       // A deletion in the account must not remove settings that the account never had.
       if (profileIsDefault(profile) || !holdsAll(profile, userId)) return upload;
-      if (isInUse(profile)) return "take-over";
-      removeLocally(profile);
-      return "nothing";
+      return remove(profile);
     },
 
     addFromCloud(row, userId) {
