@@ -164,11 +164,22 @@ export class SharedWishes {
       this.#views.set(view.computer, view);
       this.#unsure.delete(view.computer);
       if (former && former.user !== view.user) this.#changeUser(former, view);
+      this.#noteTakenOver(view);
     }
     this.#rows = rows;
     for (const { owner, id } of rows) this.#sent.add(keyOf(owner, id));
     if (this.#created) this.#noteNew(this.#created);
     this.#created = null;
+  }
+
+  /** A page may show another computer's value before it makes a user's latest change. The change then replaces it. */
+  #noteTakenOver(view: View): void {
+    for (const { id, settings } of view.profiles)
+      for (const [setting, wishes] of this.#wanted.get(keyOf(ownerIn(view), id))?.wishes ?? []) {
+        if (!wishes.some(({ at, isRecent }) => at === view.computer && isRecent)) continue;
+        for (const wish of wishes)
+          wish.isReplaced ||= wish.at !== view.computer && wish.values.includes(settings[setting]);
+      }
   }
 
   #noteNew({ from, to }: { from: string; to: string }): void {
@@ -317,6 +328,8 @@ export class SharedWishes {
           .filter(({ at, values }) => at === owner || values.some((each) => !isValue(setting, value, [each])))
           .map((wish) => (wish.at === owner ? { ...wish, values: [value] } : wish));
         wanted?.wishes.set(setting, isOpen ? all.slice(-1) : waiting);
+        // It may have lost against another computer's changes, and is in a copy.
+        if (wanted) wanted.isApart ||= waiting.some(({ at }) => at !== owner);
       }
     }
     for (const { id } of everything) this.#known.add(id);
