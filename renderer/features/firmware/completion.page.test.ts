@@ -1,8 +1,10 @@
 import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
 import type { HeKeyboard } from "../../../simulator/he-keyboard/firmware";
+import type { GamepadController } from "../../core/controllers";
 import type { FirmwareSession } from "../../core/state/firmware";
 import type { ProfileData } from "../../core/state/profiles";
+import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { pressAdvanced } from "../../he-workspace/advanced/test/press-advanced";
 import { readLighting } from "../../he-workspace/lighting/held-lighting";
@@ -200,11 +202,15 @@ describe("the controller mode is set up again before the update ends,", () => {
     watch.observe(desk.dom.gamepadTransitionOverlay, { attributeFilter: ["data-phase"] });
     return { ...desk, keyboard: await desk.plugIn() };
   };
-  const approve = async ({ state, page, bench, phase }: Desk) => {
-    await until(() => state.gamepadOverlay.phase === "approve");
-    bench.choose(OV75);
-    await passing(page.gamepad?.approveReturnedKeyboard() ?? Promise.reject());
-    await until(() => phase() === "done");
+  const gamepadOf = ({ page }: Pick<Desk, "page">) => page.gamepad as GamepadController;
+  const approveMode = async (desk: Desk) => {
+    await until(() => desk.state.gamepadOverlay.phase === "approve");
+    desk.bench.choose(OV75);
+    await passing(gamepadOf(desk).approveReturnedKeyboard());
+  };
+  const approve = async (desk: Desk) => {
+    await approveMode(desk);
+    await until(() => desk.phase() === "done");
   };
   const controlsOf = (keyboard: DeviceHandle) => {
     const controls = Object.values(memoryOf(keyboard).keys).filter(({ base }) => base[0] === 25);
@@ -229,6 +235,26 @@ describe("the controller mode is set up again before the update ends,", () => {
     const again = await plugIn();
     await approve(desk);
     expect(controlsOf(again)).toEqual(["xbox", true]);
+  });
+
+  test("and the macros under its controls are back when it is a keyboard again", async () => {
+    const { plugIn, phase, dom, page, state } = await openReturning(
+      { gamepadModeBefore: "xbox" },
+      async (desk) => {
+        await bindKeys(desk);
+        await passing(gamepadOf(desk).setGamepadMode("xbox"));
+        await approveMode(desk);
+        const control = { index: desk.indexOf("KeyD"), mapping: { ...GAMEPAD_TARGET_SETS.xbox[0] } };
+        await passing(desk.page.keymap.writeKeyMappingsVerified("Control", [control], "fn"));
+      },
+    );
+    const keyboard = await plugIn();
+    await until(() => phase() === "done");
+    expect(dom.firmwareUpdateDetail.textContent).toMatch(/restored: Macro #0 \(on no key\)\.$/);
+    expect(controlsOf(keyboard)).toEqual(["xbox", true]);
+    await passing(gamepadOf({ page }).setGamepadMode("disabled"));
+    await until(() => state.gamepadOverlay.phase === "done" && state.gamepadMode === "disabled");
+    expect(boundOf(keyboard)).toEqual(BOUND);
   });
 });
 

@@ -98,7 +98,7 @@ export type FirmwarePage = Room<
     | "showFirmwareHidChooserBeacon"
     | "updateConnectionStatus"
   > &
-  Room<"keymap", "bindKeysVerified" | "inDeviceTurn" | "inKeyMapTurn" | "reloadKeyMap"> &
+  Room<"keymap", "bindKeysVerified" | "coveredAction" | "inDeviceTurn" | "inKeyMapTurn" | "reloadKeyMap"> &
   Room<"advanced", "readAdvancedKeys" | "readMacros"> &
   Room<"lighting", "customLightingMapFromData" | "customLightingPayloadFromState" | "sdkLightPayload"> &
   Room<"live", "clearLiveDepths" | "stopLiveTriggerTest" | "syncLiveTriggerTest"> &

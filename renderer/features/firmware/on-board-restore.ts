@@ -1,6 +1,7 @@
 import type { FirmwareSession, OnBoardAction } from "../../core/state/firmware";
 import type { SettingsGroup } from "../../core/state/he-settings";
 import { errorMessage, setText } from "../../core/texts";
+import { gamepadTargetForMapping } from "../../devices/he-keyboard/controller-modes";
 import {
   type AdvancedKeySlot,
   type HeSdkManager,
@@ -10,6 +11,7 @@ import {
 } from "../../devices/he-keyboard/sdk-types";
 import { advancedTypeOf } from "../../he-workspace/advanced/bindings";
 import { payloadOf, readAdvancedPool, SAVE } from "../../he-workspace/advanced/stored-slots";
+import { normalizeMappedKey } from "../../he-workspace/keymap/mapped-keys";
 import { keyCodeByHidCode, remapKeyByCode } from "../../he-workspace/keys/library";
 import { type SdkKeySource, toSdkKey } from "../../he-workspace/keys/sdk-keys";
 import type { FirmwareContext } from "./context";
@@ -42,9 +44,18 @@ export function createFirmwareOnBoardRestore(context: FirmwareContext): Firmware
   const { state, dom, page, parts } = context;
   const sdkKey = (source: SdkKeySource): SdkKey => toSdkKey(page.core.sdkExports(), source);
 
+  /** Returns a layer as in keyboard mode. A game controller's controls may cover actions that the update erases. */
+  const withoutControls = (layer: KeyLayer) =>
+    new Map(
+      [...state.keyMaps[layer]].map(([index, action]) => {
+        const covered = gamepadTargetForMapping(action) && page.keymap.coveredAction(index, layer);
+        return [index, covered ? normalizeMappedKey(state, covered) : action];
+      }),
+    );
+
   const actionsOf = (known: Groups) =>
     onBoardActions({
-      keyMaps: state.keyMaps,
+      keyMaps: { default: withoutControls("default"), fn: withoutControls("fn") },
       layout: state.layout,
       macros: known.has("macros") ? state.macros : [],
       advancedKeys: known.has("advancedKeys") ? state.advancedKeys : [],
