@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { PlugOptions } from "../../../simulator/firmware";
+import type { DeviceHandle } from "../../../simulator/handle";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import type { GamepadMode } from "../../devices/he-keyboard/controller-modes";
 import { GAMEPAD_TARGET_SETS } from "../../devices/he-keyboard/controller-targets";
@@ -287,6 +288,53 @@ test("a key plays its macro again when the controller becomes a keyboard", async
   await desk.switchTo("disabled");
   await until(() => phase() === "done");
   expect((again.memory() as Memory).keys.KeyD?.base.join()).toBe(macro);
+});
+
+test.each([
+  ["no macro", 0],
+  ["the same macro", 20],
+  ["another macro", 250],
+])("two keyboards are controllers at once, and keep their macros: %s on the second", async (_case, hold) => {
+  const desk = await openDesk();
+  const { bench, page, state, dom, phase } = desk;
+  state.activeTab = "keymap";
+  /** Makes D play a macro with this pause. */
+  const bind = async (pause: number) => {
+    page.keymap.refreshKeySelects();
+    page.selection.setGestureSelection([desk.indexOf("KeyD")]);
+    dom.macroHoldDelay.value = String(pause);
+    expect(await passing(pressAdvanced(desk).applyMacro())).toBe(true);
+  };
+  const becomeController = async () => {
+    await desk.switchTo("xbox");
+    await desk.approve();
+  };
+  const connectOther = async () => {
+    const [former] = bench.devices();
+    const other = await passing(bench.plug(OV75, { granted: true }));
+    former?.unplug();
+    await until(() => !state.connected);
+    await passing(page.connection.connectDevice(true, null, OV75));
+    await until(() => state.connected && !state.gamepadBusy);
+    await passing(page.live.stopLiveTriggerTest());
+    return other;
+  };
+  /** Returns the pause of D's macro once the keyboard in use isn't a controller anymore. */
+  const pauseOf = async (keyboard: DeviceHandle) => {
+    await desk.switchTo("disabled");
+    await until(() => phase() === "done");
+    const { keys, macros } = keyboard.memory() as Memory;
+    const [type, slot = 0] = keys.KeyD?.base ?? [];
+    return type === 16 ? macros[slot]?.steps.at(-1)?.pause : 0;
+  };
+
+  await bind(20);
+  await becomeController();
+  await connectOther();
+  if (hold) await bind(hold);
+  await becomeController();
+  expect(await pauseOf(await connectOther())).toBe(20);
+  expect(await pauseOf(await connectOther())).toBe(hold);
 });
 
 test("other keyboards aren't mistaken for the one that restarts, even if they are plugged in meanwhile", async () => {
