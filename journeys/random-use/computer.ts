@@ -141,7 +141,7 @@ export class Computer {
   }
 
   async reload(): Promise<void> {
-    await this.#tab?.reload();
+    await this.#whileOthersWait(async () => this.#tab?.reload());
     await this.#loaded();
   }
 
@@ -163,8 +163,12 @@ export class Computer {
   async do(task: (argument: unknown) => unknown, argument?: unknown): Promise<unknown> {
     const page = this.#tab;
     if (!page || !this.#isOpen) throw new Error("Impossible: the studio is closed");
-    const run = () => page.evaluate(task, argument);
-    return this.#accounts ? this.#accounts.during(this, run) : run();
+    return this.#whileOthersWait(() => page.evaluate(task, argument));
+  }
+
+  /** Runs a task of this computer. Until it ends, the other computers' requests aren't answered. */
+  #whileOthersWait<Result>(task: () => Promise<Result>): Promise<Result> {
+    return this.#accounts ? this.#accounts.during(this, task) : task();
   }
 
   /** Returns the open page's time in milliseconds since the epoch. */
@@ -180,8 +184,11 @@ export class Computer {
 
   async #load(): Promise<void> {
     this.#tab ??= await this.#context.newPage();
-    await this.#tab.goto(this.#url);
-    this.#isOpen = true;
+    const tab = this.#tab;
+    await this.#whileOthersWait(async () => {
+      await tab.goto(this.#url);
+      this.#isOpen = true;
+    });
     await this.#loaded();
   }
 
