@@ -141,7 +141,6 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
     const settings = isAsleep ? null : await mouse.readSettings().catch(() => null);
     if (settings) showReading(settings, mouse);
     if (settings || mouse !== session() || !mouse.connected) return;
-    for (const { label } of waiting) ports.log(`${label} not saved`, message);
     await mouse.disconnect();
     Object.assign(state, { lastConnectionAsleep: true, lastConnectionError: message });
     parts.setActionMessage(message);
@@ -171,6 +170,7 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
     heldSettings: () => held,
 
     dropWrites() {
+      for (const { label } of waiting) ports.log(`${label} not saved`, `${name()} disconnected.`);
       waiting = [];
       // Changes that were shown but not written never reached the mouse.
       if (held) state.settings = held;
