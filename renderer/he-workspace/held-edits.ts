@@ -1,27 +1,34 @@
 import type { Studio } from "../core/page";
 import { pause } from "../devices/hid/pause";
-import { mechanical } from "./view/viewer";
+import { familyForModel, isMechanicalFamily } from "../registry";
 
 /** Milliseconds between two checks whether the page is ready. */
 const INTERVAL = 50;
 
 const CONTROLS = "button, label, select, input:is([type=range], [type=color], [type=checkbox])";
 
+export interface HeldEdits {
+  /** Repeats the edits that have waited, unless the keyboard still isn't ready for them. */
+  repeatHeldEdits(): void;
+  /** Forgets the edits that are waiting. Call this if the profile that they were made for isn't used. */
+  forgetHeldEdits(): void;
+}
+
 /**
  * Lets edits wait while the keyboard is being read or a profile is being written to it. The page shows the profile's
- * settings at the end, which would replace the edit.
+ * settings at the end, which would replace the edit. If the keyboard is unplugged, its profile gets the edits.
  */
-export function holdEdits(studio: Studio): void {
+export function holdEdits(studio: Studio): HeldEdits {
   const { state, dom, page } = studio;
   const places = [
     ...[dom.remapPalette, dom.triggerPalette, dom.lightingPalette, dom.axisBars],
     ...[dom.mechanicalRemapPalette, dom.mechanicalLightingPalette],
   ];
-  /** Edits, with the keys that were selected at that time. */
-  const held: { keys: number[]; repeat: () => void }[] = [];
+  /** Edits, with the keyboard's model and the keys that were selected at that time. */
+  const held: { model: string; keys: number[]; repeat: () => void }[] = [];
   let isRepeating = false;
 
-  const isBusy = () => state.connected && (state.profileBusy || page.readIn.settingsAreMixed());
+  const isBusy = () => state.profileBusy || page.readIn.settingsAreMixed();
   const isEdit = (target: EventTarget | null): target is HTMLElement =>
     target instanceof HTMLElement &&
     target.closest(CONTROLS) !== null &&
@@ -29,21 +36,26 @@ export function holdEdits(studio: Studio): void {
     target.closest(".enhanced-select") === null &&
     (target.closest(".panel") !== null || places.some((place) => place.contains(target)));
 
-  const selectedKeys = () => [...(mechanical(studio)?.selectedIndexes() ?? state.selected)];
+  /** Returns the controller of a mechanical keyboard. After a pulled cable, the user is on another page. */
+  const mechanical = () =>
+    isMechanicalFamily(familyForModel(state.layoutName)) ? page.mechanical : undefined;
+  const selectedKeys = () => [...(mechanical()?.selectedIndexes() ?? state.selected)];
   function select(keys: readonly number[]): void {
     if (keys.join() === selectedKeys().join()) return;
-    const workspace = mechanical(studio);
+    const workspace = mechanical();
     if (workspace) workspace.setSelection(keys);
     else page.selection.setGestureSelection(keys);
   }
 
-  async function repeatAll(): Promise<void> {
-    while (isBusy()) await pause(INTERVAL);
+  function repeatHeldEdits(): void {
+    if (held.length === 0 || isBusy()) return;
     const selected = selectedKeys();
     // Otherwise an edit may have closed its palette, which clears the selection.
     const hasSelectedOthers = held.at(-1)?.keys.join() !== selected.join();
     isRepeating = true;
-    for (const { keys, repeat } of held.splice(0)) {
+    for (const { model, keys, repeat } of held.splice(0)) {
+      // A keyboard of another model may have replaced this one.
+      if (model !== state.layoutName) continue;
       select(keys);
       repeat();
     }
@@ -51,17 +63,31 @@ export function holdEdits(studio: Studio): void {
     if (hasSelectedOthers) select(selected);
   }
 
+  async function repeatSoon(): Promise<void> {
+    do {
+      await pause(INTERVAL);
+      repeatHeldEdits();
+    } while (held.length > 0);
+  }
+
   function hold(event: Event): void {
     const { target, type } = event;
-    if (isRepeating || !isEdit(target) || !(held.length > 0 || isBusy())) return;
+    if (isRepeating || !isEdit(target) || !(held.length > 0 || (state.connected && isBusy()))) return;
     event.stopImmediatePropagation();
     event.preventDefault();
-    if (held.length === 0) void repeatAll();
-    held.push({ keys: selectedKeys(), repeat: repeatLater(target, type) });
+    if (held.length === 0) void repeatSoon();
+    held.push({ model: state.layoutName, keys: selectedKeys(), repeat: repeatLater(target, type) });
   }
 
   for (const type of ["click", "input", "change"])
     document.body.addEventListener(type, hold, { capture: true });
+
+  return {
+    repeatHeldEdits,
+    forgetHeldEdits() {
+      held.length = 0;
+    },
+  };
 }
 
 /** Returns a function that repeats what the user has done. */

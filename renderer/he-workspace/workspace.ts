@@ -3,7 +3,7 @@ import { type AdvancedRemaps, createAdvancedRemaps } from "./advanced";
 import { type Canvas, createCanvas } from "./canvas";
 import { createGameLock, type GameLock } from "./game-lock";
 import { createHardwareProfile, type HardwareProfile } from "./hardware-profile";
-import { holdEdits } from "./held-edits";
+import { type HeldEdits, holdEdits } from "./held-edits";
 import { createKeymap, type Keymap } from "./keymap";
 import { createLighting, type Lighting } from "./lighting";
 import { createLive, type Live } from "./live";
@@ -18,7 +18,7 @@ import type { LoadViewerModule } from "./view/viewer";
 
 /** Page functions of the Hall-effect keyboards' screens. */
 export interface HeWorkspace {
-  readonly heWorkspace: Refresh;
+  readonly heWorkspace: Refresh & HeldEdits;
   readonly canvas: Canvas;
   readonly selection: KeySelection;
   readonly view: View;
@@ -36,9 +36,8 @@ export interface HeWorkspace {
 
 /** Creates these screens. Without a 3D viewer, keyboards are shown in 2D. */
 export function createHeWorkspace(studio: Studio, loadViewer: LoadViewerModule | null): HeWorkspace {
-  holdEdits(studio);
   return {
-    heWorkspace: createRefresh(studio),
+    heWorkspace: { ...createRefresh(studio), ...holdEdits(studio) },
     canvas: createCanvas(studio),
     selection: createKeySelection(studio),
     view: createView(studio, loadViewer),

@@ -48,7 +48,7 @@ export function createAccentLight(context: MechanicalContext): AccentLight {
     if (section.hidden) return;
     showLabel(model.accentLightLabel());
 
-    const { knobLighting: light, manager, config } = runtime;
+    const { knobLighting: light, config } = runtime;
     const lit = light.enabled !== false;
     const rainbow = light.colorMode === 1;
     const effect = shownAccentEffect(model.key(), light);
@@ -56,7 +56,7 @@ export function createAccentLight(context: MechanicalContext): AccentLight {
     dom.proKnobLightRainbow.checked = rainbow;
     dom.proKnobLightRainbow.disabled = !lit;
     const offered = proSeriesAccentLightEffects(model.key());
-    effects.show([{ label: "", effects: offered }], effect?.mode ?? -1, lit && manager !== null);
+    effects.show([{ label: "", effects: offered }], effect?.mode ?? -1, lit);
 
     const { proKnobLightBrightness: brightness, proKnobLightSpeed: speed, proKnobLightColor: color } = dom;
     brightness.max = String(config?.knobMaxBrightness ?? 85);

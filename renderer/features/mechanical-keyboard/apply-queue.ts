@@ -5,7 +5,7 @@ import type { MechanicalContext } from "./context";
 export interface ApplyQueue {
   /**
    * Notes an edit. It is written if no other follows within `delay`. Edits made during a write are written right after
-   * it.
+   * it. Without a keyboard, only the profile gets them.
    */
   schedule(delay?: number): void;
   /** Writes waiting edits now. Throws if the keyboard doesn't accept them. */
@@ -99,6 +99,8 @@ export function createApplyQueue(
     flush,
 
     schedule(delay = REST_MS) {
+      // The next connection writes the profile.
+      if (!runtime.manager) return ports.saveActiveProfile();
       revision += 1;
       flushAfter(delay);
     },

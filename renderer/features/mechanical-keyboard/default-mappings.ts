@@ -23,7 +23,8 @@ export function defaultEntry(
 ): MechanicalKeyEntry | null {
   const factory = parts.factoryEntry(key);
   if (layer === 0) return factory;
-  const [base, ...others] = runtime.factoryKeyMaps ?? [];
+  if (!runtime.factoryKeyMaps) return null;
+  const [base, ...others] = runtime.factoryKeyMaps;
   const found = others[layer - 1]?.get(key.index);
   if (!found) return model.layers().some((shown) => shown.layer === layer) ? factory : null;
   // If the key was remapped before this browser first read the keyboard, both base layers have the new action.

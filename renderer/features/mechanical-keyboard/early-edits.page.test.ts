@@ -10,32 +10,56 @@ beforeEach(() => localStorage.clear());
 interface Memory {
   layers: Record<string, number[]>[][];
   sleep: number;
+  light: Uint8Array;
+  macros: Uint8Array;
 }
 
-test("changes made while the keyboard is being read are kept, each for the keys that were selected", async () => {
-  const { bench, page, state, dom, profile, rests } = await openWithAllDevices();
-  const first = await bench.plug("OVR61", { granted: true });
+type Desk = Awaited<ReturnType<typeof openWithAllDevices>>;
+
+const isRead = ({ state, page }: Desk) => state.connected && page.readIn.settingsAreMixed();
+const getsItsProfile = ({ state }: Desk) => state.connected && state.profileBusy;
+
+/** Connects a keyboard that doesn't have its profile yet. Returns as soon as `moment` has come. */
+async function reconnect(moment: (desk: Desk) => boolean) {
+  const desk = await openWithAllDevices();
+  const { bench, page, dom, profiles, addProfile, rests, indexOf } = desk;
+  const plug = () => bench.plug("OVR61", { granted: true });
+  const first = await plug();
   await rests();
-  const indexOf = (code: string) => state.layout?.keys.find((key) => key.code === code)?.index ?? 0;
-  const choose = (code: string, action: string) => {
-    page.mechanical?.selectKey(indexOf(code), false);
-    buttonIn(dom.mechanicalKeymapActions, action).click();
-  };
   page.mechanical?.setTab("keymap");
   first.unplug();
   await rests();
+  addProfile("games", ({ mechanical }: { mechanical?: object }) =>
+    Object.assign(mechanical ?? {}, { settings: { autoSleepTime: 600 } }),
+  );
+  await profiles.selectLocalProfile("games");
+  const keyboard = await plug();
+  while (!moment(desk)) await nextTask();
+  return {
+    ...desk,
+    keyboard,
+    plug,
+    choose(code: string, action: string) {
+      page.mechanical?.selectKey(indexOf(code), false);
+      buttonIn(dom.mechanicalKeymapActions, action).click();
+    },
+    set(control: HTMLInputElement | HTMLSelectElement, value: string, event: string) {
+      control.value = value;
+      control.dispatchEvent(new Event(event, { bubbles: true }));
+    },
+  };
+}
 
-  const keyboard = await bench.plug("OVR61", { granted: true });
-  while (!(state.connected && page.readIn.settingsAreMixed())) await nextTask();
-  // As on the keyboard's page
-  state.deviceLibrary.family = "mechanical-keyboard";
+test("changes made while the keyboard is being read are kept, each for the keys that were selected", async () => {
+  const { keyboard, page, dom, profile, rests, indexOf, choose, set } = await reconnect(isRead);
   choose("KeyF", "Mute");
-  choose("KeyR", "Tab");
+  page.mechanical?.selectKey(indexOf("KeyR"), false);
+  const search = dom.mechanicalRemapPalette.querySelector("input") as HTMLInputElement;
+  set(search, "Tab", "input");
+  search.dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", bubbles: true }));
   page.mechanical?.selectKey(indexOf("KeyQ"), false);
-  dom.mechanicalBrightness.value = "2";
-  dom.mechanicalBrightness.dispatchEvent(new Event("input", { bubbles: true }));
-  dom.mechanicalSleepTime.value = "1800";
-  dom.mechanicalSleepTime.dispatchEvent(new Event("change", { bubbles: true }));
+  set(dom.mechanicalBrightness, "2", "input");
+  set(dom.mechanicalSleepTime, "1800", "change");
   expect(page.readIn.settingsAreMixed()).toBe(true);
   await rests();
 
@@ -48,8 +72,38 @@ test("changes made while the keyboard is being read are kept, each for the keys 
   ]);
   expect(sleep).toBe(1800);
   expect([...(page.mechanical?.selectedIndexes() ?? [])]).toEqual([indexOf("KeyQ")]);
-  expect(profile("default:OVR61")?.data.mechanical).toMatchObject({
+  expect(profile("games")?.data.mechanical).toMatchObject({
     lighting: { brightness: 2 },
     settings: { autoSleepTime: 1800 },
   });
 });
+
+test.each([
+  // A macro can only be changed once all of them were read.
+  ["is being read", isRead, 0, false],
+  ["is being read", isRead, 60, false],
+  ["gets its profile", getsItsProfile, 0, true],
+])(
+  "changes made while the keyboard %s are written later if its cable is pulled",
+  async (_when, moment, after, hasMacro) => {
+    const { keyboard, plug, dom, rests, choose, set } = await reconnect(moment);
+    choose("KeyF", "Mute");
+    buttonIn(dom.mechanicalLightModes, "Breathing").click();
+    set(dom.mechanicalSleepTime, "1800", "change");
+    dom.mechanicalAddMacroAction.click();
+    if (after > 0) keyboard.fail("unplug", { after });
+    else keyboard.unplug();
+    await rests();
+
+    const again = await plug();
+    await rests();
+    const { layers, light, sleep, macros } = again.memory() as Memory;
+    const isEmpty = macros[0] === 0xff;
+    expect([layers[0]?.[0]?.KeyF?.join(), light[2], sleep, isEmpty]).toEqual([
+      "48,226,0,0",
+      2,
+      1800,
+      !hasMacro,
+    ]);
+  },
+);

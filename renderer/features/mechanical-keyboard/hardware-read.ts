@@ -246,7 +246,7 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
       showLighting(lighting);
       if (knobLighting) showAccentLight(knobLighting);
       const held = layerMaps({ layers });
-      runtime.factoryKeyMaps ??= manager.isPreview ? held : defaultLayers(model.key(), held);
+      runtime.factoryKeyMaps = manager.isPreview ? held : defaultLayers(model.key(), held);
       rememberHardwareState(answers);
 
       parts.render();

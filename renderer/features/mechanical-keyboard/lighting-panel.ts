@@ -37,7 +37,7 @@ export function createLightingPanel(
   }
 
   return () => {
-    const { lighting, lightingColorValue, manager } = runtime;
+    const { lighting, lightingColorValue } = runtime;
     const effect = model.effect(lighting.mode);
     const lit = isLit(model, lighting);
     const rainbow = showsRainbow(model, lighting);
@@ -46,7 +46,7 @@ export function createLightingPanel(
     dom.mechanicalLightingPower.checked = lit;
     dom.mechanicalRainbow.checked = rainbow;
     dom.mechanicalRainbow.disabled = !lit;
-    effects.show(effectGroups(model), lighting.mode, lit && manager !== null);
+    effects.show(effectGroups(model), lighting.mode, lit);
 
     const { mechanicalBrightness: brightness, mechanicalSpeed: speed, mechanicalColor: color } = dom;
     brightness.max = String(model.brightest());
@@ -57,7 +57,7 @@ export function createLightingPanel(
     speed.disabled = !effect.speed;
     showColor(color, { ...lighting, value: lightingColorValue });
     color.disabled = !(lit && effect.color && !rainbow);
-    showDirection(effect.directionAxis, lit && manager !== null && effect.directionAxis !== undefined);
+    showDirection(effect.directionAxis, lit && effect.directionAxis !== undefined);
   };
 }
 

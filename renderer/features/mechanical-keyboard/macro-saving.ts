@@ -77,7 +77,7 @@ export function createMacroSaving(context: MechanicalContext): MacroSaving {
 
     macroImage() {
       const isWritten = shown === undefined || shown === "saved";
-      if (isWritten || !runtime.manager || !runtime.hardware) return runtime.macroData;
+      if (isWritten || !parts.canEditMacros()) return runtime.macroData;
       try {
         return parts.macroMemory().encode(runtime.macros);
       } catch {

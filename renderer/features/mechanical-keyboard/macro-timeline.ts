@@ -17,7 +17,7 @@ export interface MacroTimeline {
   renderMacroEditor(): void;
   /** Returns a slot's name. Without `slot`, it is the one on screen. */
   macroSlotLabel(slot?: number): string;
-  /** Returns whether a keyboard is connected and its macro memory has been read. */
+  /** Returns false while the macro memory of a connected keyboard is unknown. */
   canEditMacros(): boolean;
 }
 
@@ -35,7 +35,7 @@ export function createMacroTimeline(context: MechanicalContext): MacroTimeline {
   let drawnSteps = "";
 
   const macroSlotLabel = (slot = runtime.macroSlot) => `M${slot + parts.macroMemory().firstNumber}`;
-  const canEditMacros = () => runtime.manager !== null && runtime.hardware !== null;
+  const canEditMacros = () => !runtime.manager || runtime.hardware !== null;
   const shownEvents = () => runtime.macros[runtime.macroSlot] ?? [];
 
   function renderMacroSlots(): void {

@@ -15,7 +15,6 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
   /** Finishes or drops the latest edits, which belong to the previous profile, before the next one is loaded. */
   async function settleEdits(): Promise<void> {
     await Promise.all([
-      parts.inTurn(() => {}),
       parts.cancelPendingKnobLightingApply(),
       parts.cancelPendingLightingApply(),
       parts.cancelPendingMacroSave(),
@@ -149,7 +148,7 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
       return model.can("factoryReset");
     },
     async settled() {
-      await parts.editsEnded();
+      await parts.inTurn(() => {});
       await parts.takeLastChanges();
     },
     snapshot: () => snapshot(context),
@@ -160,7 +159,6 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
     hydrate: () =>
       parts.duringHardwareSync(() => {
         // After a reset, the keyboard's current actions are the factory ones.
-        runtime.factoryKeyMaps = null;
         forgetDefaultLayers(model.key());
         return parts.hydrate();
       }),

@@ -161,9 +161,11 @@ export function createRemapPalette(context: MechanicalContext): RemapPalette {
     ArrowDown: () => moveMark(1),
     ArrowUp: () => moveMark(-1),
     Enter() {
-      const action = runtime.remapOpen ? choices[marked] : undefined;
-      if (!action) return;
-      choose(action);
+      const option = runtime.remapOpen && marked !== NONE ? list.children[marked] : null;
+      if (!(option instanceof HTMLElement)) return;
+      // While the keyboard gets a profile, clicks wait.
+      option.click();
+      closeList();
       backToKey();
     },
     Escape() {
@@ -212,7 +214,7 @@ export function createRemapPalette(context: MechanicalContext): RemapPalette {
       source.title = name;
       clear.hidden = !first;
 
-      search.disabled = !first || !runtime.manager;
+      search.disabled = !first;
       search.placeholder = first ? "Search actions" : "Select a key first";
       // Keep the text that the user is typing.
       if (!runtime.remapOpen) search.value = currentAction("Mixed mappings");

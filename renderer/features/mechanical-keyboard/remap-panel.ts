@@ -61,7 +61,7 @@ export function createRemapPanel(context: MechanicalContext): RemapPanel {
     if (offered !== drawnList) drawList(shown);
     drawnList = offered;
     const current = parts.selectedAction()?.id;
-    const isUsable = keys.length > 0 && runtime.manager !== null;
+    const isUsable = keys.length > 0;
     // If no button can have the focus, keyboard users scroll the list itself.
     if (isUsable) list.removeAttribute("tabindex");
     else list.tabIndex = 0;

@@ -5,7 +5,7 @@ import type { KeyAction } from "./action-tables";
 import type { MechanicalContext } from "./context";
 import { defaultEntry, sameEntry } from "./default-mappings";
 import { writeProblem } from "./read-back";
-import { byIndex, isOpen, type KeyMap } from "./runtime";
+import { byIndex, isOpen, type KeyMap, keepEdits } from "./runtime";
 
 export interface RemapWrites {
   /** Returns whether the key has the action that a reset would restore. */
@@ -64,11 +64,17 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
   /** Writes actions when it is their turn. The keys are those that were selected at the time of the call. */
   async function write(keys: readonly LayoutKey[], { entriesOn, failure, done }: KeyWrite): Promise<boolean> {
     const { manager, layer: shown, underWay } = runtime;
-    if (!manager || keys.length === 0) return false;
+    if (keys.length === 0) return false;
     const layers = model.firmware().layers.paired ? vo61ViaWriteLayers(shown) : [shown];
     const writes = layers.map((layer) => [layer, entriesOn(layer)] as const);
     for (const [layer, entries] of writes) {
       for (const entry of entries) underWay.keyMaps[layer]?.set(entry.index, entry);
+    }
+    if (!manager) {
+      keepEdits(runtime);
+      parts.renderKeyboard();
+      ports.saveActiveProfile();
+      return true;
     }
     const endWrite = ([layer, entries]: (typeof writes)[number]) => {
       const keyMap = underWay.keyMaps[layer];
@@ -90,7 +96,7 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
       ports.log(...done(layers.length > 1 ? " · Windows and macOS layers" : ""));
       return true;
     };
-    return parts.inEditTurn(writeAll);
+    return parts.inTurn(writeAll);
   }
 
   function resetEntry(key: LayoutKey, layer: number): MechanicalKeyEntry {

@@ -154,6 +154,11 @@ export function withEdits({ keyMaps, config, underWay }: MechanicalRuntime) {
   };
 }
 
+/** Shows all edits as written, because no keyboard is connected. The next connection writes them. */
+export function keepEdits(runtime: MechanicalRuntime): void {
+  Object.assign(runtime, withEdits(runtime), { underWay: noEdits() });
+}
+
 /** Returns copies of the entries, by key. */
 export function byIndex<Entry extends { readonly index: number }>(
   entries: Iterable<Entry>,

@@ -3,7 +3,7 @@ import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { MechanicalManager } from "../../devices/mechanical-manager";
 import { familyForModel, familyRailItems } from "../../registry";
 import type { MechanicalContext } from "./context";
-import { createMechanicalRuntime, noEdits, withEdits } from "./runtime";
+import { createMechanicalRuntime, keepEdits } from "./runtime";
 
 export interface MechanicalSession
   extends Pick<
@@ -12,18 +12,11 @@ export interface MechanicalSession
   > {
   /** Redraws everything. */
   render(): void;
-  /** Runs one write at a time. Two at once would read back each other's values. */
+  /** Runs a write after all earlier ones. Two at once would read back each other's values. */
   inTurn<Result>(task: () => Result | Promise<Result>): Promise<Result>;
-  /** Runs a task. Until it ends, the page doesn't ask the keyboard for its own changes. */
+  /** Like `inTurn`. Until the task ends, the page doesn't ask the keyboard for its own changes. */
   duringHardwareSync<Result>(task: () => Result | Promise<Result>): Promise<Result>;
   isSyncingHardware(): boolean;
-  /**
-   * Runs a write that the user has caused, after all earlier ones and after a profile that is being written. The profile
-   * would overwrite it.
-   */
-  inEditTurn<Result>(task: () => Result | Promise<Result>): Promise<Result>;
-  /** Resolves when all writes that the user has caused so far have ended. */
-  editsEnded(): Promise<void>;
   /**
    * Returns whether lights or a profile are being written or the keyboard is being reset. What the keyboard reports
    * then is older than the page.
@@ -41,12 +34,6 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
   const turns = new SerialQueue();
   let stopWatching = () => {};
   let hardwareSyncs = 0;
-  let lastEdits: Promise<unknown> = Promise.resolve();
-  const waiting = new Set<() => void>();
-
-  async function hardwareSyncEnded(): Promise<void> {
-    while (hardwareSyncs > 0) await new Promise<void>((resolve) => waiting.add(resolve));
-  }
 
   function lightingEditPending(): boolean {
     const queues = [parts.lightingProgress(), parts.knobLightingProgress()];
@@ -116,24 +103,12 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     isSyncingHardware: () => hardwareSyncs > 0,
     inTurn: (task) => turns.run(task),
 
-    inEditTurn(task) {
-      const edit = hardwareSyncEnded().then(() => turns.run(task));
-      lastEdits = Promise.allSettled([lastEdits, edit]);
-      return edit;
-    },
-
-    async editsEnded() {
-      await lastEdits;
-    },
-
     async duringHardwareSync(task) {
       hardwareSyncs += 1;
       try {
-        return await task();
+        return await turns.run(task);
       } finally {
         hardwareSyncs -= 1;
-        for (const goOn of waiting) goOn();
-        waiting.clear();
       }
     },
 
@@ -154,7 +129,6 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
       parts.restartRSeriesPreviewClock();
       runtime.manager = manager;
       runtime.hardware = null;
-      runtime.factoryKeyMaps = null;
       runtime.livePreview = model.can("liveLightingPreview");
       runtime.macroSlot = 0;
       watch(manager);
@@ -168,11 +142,10 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     detachManager() {
       stopWatching();
       runtime.macroData = Array.from(parts.macroImage());
-      Object.assign(runtime, withEdits(runtime), { underWay: noEdits() });
+      keepEdits(runtime);
       dropPendingEdits();
       runtime.manager = null;
       runtime.hardware = null;
-      runtime.factoryKeyMaps = null;
       runtime.livePreview = false;
       parts.stopLivePreview();
       render();

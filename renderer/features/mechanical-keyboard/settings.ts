@@ -10,7 +10,7 @@ import { differingFields } from "./hardware-read";
 import { SETTING_NAMES, SETTINGS, type Setting, storesSleepTimes } from "./keyboard-settings";
 import { createPhysicalControls } from "./physical-controls";
 import { readUntilTaken } from "./read-back";
-import { isOpen, withEdits } from "./runtime";
+import { isOpen, keepEdits, withEdits } from "./runtime";
 
 export interface SettingsPanel {
   renderSettings(): void;
@@ -153,11 +153,15 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
 
   async function change(setting: Setting, value: number | boolean, shownAs: string): Promise<void> {
     const { manager } = runtime;
-    if (!manager) return renderSettings();
     const { settings } = runtime.underWay;
     Object.assign(settings, { [setting]: value });
+    if (!manager) {
+      keepEdits(runtime);
+      renderSettings();
+      return ports.saveActiveProfile();
+    }
     try {
-      await parts.inEditTurn(() => parts.duringHardwareSync(() => write(manager, setting, value)));
+      await parts.duringHardwareSync(() => write(manager, setting, value));
       if (runtime.manager !== manager || !model.can("proSettings")) return;
       ports.log("Keyboard setting applied", `${SETTINGS[setting].label} · ${shownAs}`);
     } finally {

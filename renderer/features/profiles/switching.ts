@@ -97,6 +97,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
   }
 
   async function waitForLastEdits(): Promise<void> {
+    page.heWorkspace.repeatHeldEdits();
     page.lighting.writeLightingNow();
     const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
     if (driver) await driver.settled?.();
@@ -120,6 +121,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     await profiles.showActiveProfile({ ...profile, ...target });
     const synced = await profiles.syncProfileToHardware(target);
     if (!synced) {
+      page.heWorkspace.forgetHeldEdits();
       const restored = await restoreProfileHardwareSnapshot(previous.name, previous.data);
       page.core.log(
         "Profile switch canceled",

@@ -52,7 +52,9 @@ export function forgetKeyboard(studio: Studio): void {
   state.firmwareProtocolIdentity = null;
   state.connectedPhysicalLayout = "";
   // The page has settings of the keyboard that its profile doesn't have.
-  if (!state.shownProfileIds.keyboard) void showSavedSettings(studio);
+  if (!state.shownProfileIds.keyboard) {
+    void page.readIn.whileSettingsAreMixed(() => showSavedSettings(studio));
+  }
 }
 
 /** Cleans up after a failed attempt. A manager that a later attempt has created is left alone. */

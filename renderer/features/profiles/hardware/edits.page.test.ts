@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Memory } from "../../../../simulator/he-keyboard/memory";
+import { member } from "../../../core/stored";
 import { pause } from "../../../devices/hid/pause";
 import { passing, until } from "../../../studio/test/time";
 import { stableProfileJson } from "../signatures";
@@ -159,6 +160,30 @@ test.each<[when: string, begin: (desk: Desk) => unknown]>([
   desk.keyboard.unplug();
   await desk.plugAgain();
   expect(actuation()).toBe(3);
+});
+
+test("an edit belongs to the profile that it was made for, even if it had to wait for the keyboard", async () => {
+  const { profiles, state, dom, keyboard } = await openKeyboardDesk();
+  state.profiles.push({ id: "other", name: "Other", data: profiles.snapshotProfileState() });
+  const choose = (effect: string) =>
+    [...dom.lightModes.querySelectorAll("button")].find(({ textContent }) => textContent === effect)?.click();
+  const effects = () => state.profiles.map(({ data }) => member(data.lighting, "mode"));
+  const [before] = effects();
+
+  void profiles.whileProfileBusy(() => pause(130));
+  choose("Laser");
+  await passing(pause(30));
+  expect(await passing(profiles.selectLocalProfile("other"))).toBe(true);
+  const [laser] = effects();
+  expect([laser === before, effects()]).toEqual([false, [laser, before]]);
+
+  keyboard.fail("refuse-write", { times: 12 });
+  const choice = profiles.selectLocalProfile(state.profiles[0]?.id ?? "");
+  await until(() => state.profileBusy);
+  choose("Neon");
+  expect(await passing(choice)).toBe(false);
+  await passing(pause(1000));
+  expect(effects()).toEqual([laser, before]);
 });
 
 test("a file that is chosen while the keyboard gets another profile is imported", async () => {
