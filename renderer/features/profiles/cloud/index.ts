@@ -91,8 +91,7 @@ export function createCloudSync(context: ProfileContext): CloudSync {
     showSyncing();
     try {
       const isDone = await (await load()).runSyncPass(current);
-      if (isDone && hasFailed)
-        page.core.log("Cloud profile sync resumed", "All profiles are in your account.");
+      if (isDone && hasFailed) page.core.log("Cloud profile sync resumed", "Your profiles are synced again.");
       hasFailed &&= !isDone;
       return isDone;
     } catch (error) {
