@@ -141,8 +141,7 @@ export class Computer {
   }
 
   async reload(): Promise<void> {
-    await this.#whileOthersWait(async () => this.#tab?.reload());
-    await this.#loaded();
+    await this.#load((tab) => tab.reload());
   }
 
   async close(): Promise<void> {
@@ -182,18 +181,14 @@ export class Computer {
     if (this.isOpen) await this.do((time) => user.clock.pass(Math.max(0, time - Date.now())), time);
   }
 
-  async #load(): Promise<void> {
+  async #load(go: (tab: Page) => Promise<unknown> = (tab) => tab.goto(this.#url)): Promise<void> {
     this.#tab ??= await this.#context.newPage();
     const tab = this.#tab;
     await this.#whileOthersWait(async () => {
-      await tab.goto(this.#url);
+      await go(tab);
       this.#isOpen = true;
+      // The studio starts.
+      await tab.evaluate(() => user.clock.pass(100));
     });
-    await this.#loaded();
-  }
-
-  async #loaded(): Promise<void> {
-    // The studio starts.
-    await this.do(() => user.clock.pass(100));
   }
 }
