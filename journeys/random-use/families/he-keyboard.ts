@@ -370,8 +370,8 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
       simulator.choose(simulator.devices().at(-1) ?? null);
       await until(isOver, 20_000);
     },
-    // The profile stores the controls of the mode.
-    stored: ({ gamepadPresets }) => Boolean((gamepadPresets as { xbox?: object } | undefined)?.xbox),
+    // The first time, the profile gets the mode's controls. Keys that are remapped then lose theirs.
+    stored: () => null,
     held: () => undefined,
   },
   "polling rate": {
