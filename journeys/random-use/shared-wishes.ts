@@ -164,22 +164,25 @@ export class SharedWishes {
       this.#views.set(view.computer, view);
       this.#unsure.delete(view.computer);
       if (former && former.user !== view.user) this.#changeUser(former, view);
-      this.#noteTakenOver(view);
     }
     this.#rows = rows;
+    for (const view of views) this.#noteTakenOver(view);
     for (const { owner, id } of rows) this.#sent.add(keyOf(owner, id));
     if (this.#created) this.#noteNew(this.#created);
     this.#created = null;
   }
 
-  /** A page may show another computer's value before it makes a user's latest change. The change then replaces it. */
+  /** A page may get another computer's value before it makes a user's latest change. The change then replaces it. */
   #noteTakenOver(view: View): void {
-    for (const { id, settings } of view.profiles)
+    for (const { id, basis, settings } of view.profiles) {
+      const row = this.#rows.find((row) => row.id === id && row.basis === basis);
       for (const [setting, wishes] of this.#wanted.get(keyOf(ownerIn(view), id))?.wishes ?? []) {
         if (!wishes.some(({ at, isRecent }) => at === view.computer && isRecent)) continue;
+        const seen = [settings[setting], row?.settings[setting]];
         for (const wish of wishes)
-          wish.isReplaced ||= wish.at !== view.computer && wish.values.includes(settings[setting]);
+          wish.isReplaced ||= wish.at !== view.computer && wish.values.some((value) => seen.includes(value));
       }
+    }
   }
 
   #noteNew({ from, to }: { from: string; to: string }): void {

@@ -270,19 +270,24 @@ test("newer settings of the active profile change the record, the page and the k
   expect(everywhere(again.keyboard)).toEqual([2, 2, 2]);
 });
 
-test("newer settings from another computer don't replace an edit that isn't saved yet", async () => {
-  const { state, profiles, connect, sync, elsewhere, row, during } = await openStudio();
-  await connect();
-  await sync();
-  await elsewhere.edit(DEFAULT, 1);
-  during("GET", () => {
-    state.lighting = { ...state.lighting, brightness: 4 };
-  });
-  expect(await sync()).toBe(false);
-  expect(state.lighting.brightness).toBe(4);
-  profiles.saveActiveProfile();
-  await expect.poll(() => brightnessOf(row(DEFAULT)?.payload)).toBe(4);
-});
+test.each(["before", "during"])(
+  "newer settings from another computer don't replace an edit made %s a sync",
+  async (when) => {
+    const { state, profiles, connect, sync, elsewhere, row, during } = await openStudio();
+    await connect();
+    await sync();
+    await elsewhere.edit(DEFAULT, 1);
+    const edit = () => {
+      state.lighting = { ...state.lighting, brightness: 4 };
+    };
+    if (when === "right before") edit();
+    else during("GET", edit);
+    expect(await sync()).toBe(false);
+    expect(state.lighting.brightness).toBe(4);
+    profiles.saveActiveProfile();
+    await expect.poll(() => brightnessOf(row(DEFAULT)?.payload)).toBe(4);
+  },
+);
 
 test("newer settings from another computer don't replace an edit that is still being written", async () => {
   const { state, page, profiles, connect, sync, elsewhere, row, during } = await openStudio();

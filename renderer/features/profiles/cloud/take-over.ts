@@ -112,6 +112,8 @@ export function createTakeOver(context: ProfileContext, { mergeRow, replace }: R
       if (!isConnecting) {
         if (deviceIsOccupied()) return false;
         await profiles.waitForLastEdits();
+        // The profile may not have an edit yet that the device is still getting.
+        profiles.saveActiveProfile();
       }
       const isEdited = !isConnecting && settingsOnPage() !== known;
       if (state.profileBusy || isEdited || mergeRow(profile, row, userId) !== "take-over") {
