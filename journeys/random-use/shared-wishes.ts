@@ -19,8 +19,8 @@ interface Wish {
   /** The values that are right. More than one if the change may have been interrupted. */
   values: unknown[];
   former: unknown[];
-  /** The value before the computer's changes. */
-  readonly start: unknown;
+  /** The values before the computer's changes. A user who chooses one again has only undone them. */
+  readonly starts: readonly unknown[];
   isRecent: boolean;
   /** True if a user has replaced it with another value. */
   isReplaced: boolean;
@@ -67,6 +67,8 @@ function isValue(setting: string, value: unknown, wanted: readonly unknown[]): b
 export class SharedWishes {
   readonly #wanted = new Map<string, Wanted>();
   readonly #views = new Map<string, View>();
+  /** Settings that a computer's profile had when its account had all of them. By computer and profile. */
+  readonly #synced = new Map<string, ProfileCopy["settings"]>();
   /** Rows of the accounts at the last look. */
   #rows: readonly ProfileCopy[] = [];
   /** Keys of the profiles that were in an account. */
@@ -106,8 +108,8 @@ export class SharedWishes {
           (isSame && wish.at === at) || (other.owner === wanted.owner && wish.values.includes(before));
     }
     const former = own ? [...own.former, ...own.values] : [before];
-    const start = wanted.known[0]?.[setting];
-    const wish = { at, values: [value], former, start, isRecent: true, isReplaced: false };
+    const starts = [wanted.known[0], this.#synced.get(`${at} ${id}`)].map((settings) => settings?.[setting]);
+    const wish = { at, values: [value], former, starts, isRecent: true, isReplaced: false };
     wanted.wishes.set(setting, [...(wanted.wishes.get(setting) ?? []), wish]);
   }
 
@@ -163,6 +165,8 @@ export class SharedWishes {
       const former = this.#views.get(view.computer);
       this.#views.set(view.computer, view);
       this.#unsure.delete(view.computer);
+      for (const { id, settings, isUnsent } of view.profiles)
+        if (!isUnsent) this.#synced.set(`${view.computer} ${id}`, settings);
       if (former && former.user !== view.user) this.#changeUser(former, view);
     }
     this.#rows = rows;
@@ -209,6 +213,11 @@ export class SharedWishes {
       const known = this.#wanted.get(keyOf(ownerIn(view), profile.id));
       const wanted =
         known ?? this.#wantedFrom(ownerIn(view), isInAccount ? { ...profile, settings: {} } : profile);
+      if (known && !isInAccount) {
+        // Another computer's settings never reached the account, which gets this one's.
+        known.known.push(profile.settings);
+        known.isApart = true;
+      }
       for (const [setting, wishes] of left?.wishes ?? []) {
         const own = wishes.filter(({ at, isRecent }) => at === view.computer && (!former.user || isRecent));
         if (own.length === 0) continue;
@@ -300,9 +309,9 @@ export class SharedWishes {
     if (!this.#isApart(wanted)) return [];
     const isCopy = (copy: ProfileCopy) => !this.#known.has(copy.id) || copy.name.includes(" - Copy");
     const places = everything.filter((copy) => copy.model === model && (copy.id === id || isCopy(copy)));
-    const isKept = (setting: string, { values, start, isReplaced }: Wish) =>
+    const isKept = (setting: string, { values, starts, isReplaced }: Wish) =>
       isReplaced ||
-      values.includes(start) ||
+      values.some((value) => starts.includes(value)) ||
       places.some((copy) => isValue(setting, copy.settings[setting], values));
     return [...wishes].flatMap(([setting, chosen]) => {
       const lost = chosen.filter((wish) => setting !== "name" && !isKept(setting, wish));
