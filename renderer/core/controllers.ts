@@ -73,6 +73,11 @@ export interface ProfileController {
   /** Returns the settings on the page. */
   snapshotProfileState(): ProfileData;
   /**
+   * Shows what the keyboard has after it has lost a part of its profile. The profile keeps its own settings, and only gets
+   * what the user changes from now on.
+   */
+  showLostSettings(show: () => void): void;
+  /**
    * Each of these writes one part of a profile to the keyboard, and throws if the keyboard doesn't have it
    * afterwards.
    */

@@ -22,6 +22,7 @@ async function openWithJ() {
       syncProfileAuthPlacement: () => {},
       persistProfiles: () => {},
       saveActiveProfile: () => saved.push(shown(studio.state)),
+      showLostSettings: (show: () => void) => show(),
     } as unknown as ProfileController,
   }));
   const { bench, state, dom, page, indexOf } = desk;

@@ -51,8 +51,8 @@ export interface ProfilesState {
    */
   shownProfileIds: Record<PeripheralType, string>;
   /**
-   * Settings of devices that have refused a part of the shown profile, as they were when the profile was last saved. The
-   * profile keeps its own settings, and only gets what has changed on the page since then.
+   * Settings of devices that have refused or lost a part of the shown profile, as they were when the profile was last
+   * saved. The profile keeps its own settings, and only gets what has changed on the page since then.
    */
   settingsAfterRefusal: Partial<Record<PeripheralType, ProfileData>>;
   /** Settings that a profile records but never writes, as they were when it was shown. JSON by member. */

@@ -37,7 +37,7 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
     const settings = profileSettingsSignature(profile.data);
     // Most keyboards return unchanged. Drawing everything again would only delay their page.
     if (showsKeyboard(state)) noteKeyboardRecords(state);
-    const shown = withOwnRecords(state, profiles.snapshotProfileState(), profile.data);
+    const shown = withOwnRecords(state, profiles.settingsOnScreens(), profile.data);
     const isShown = profileSettingsSignature(shown) === settings;
     if (isShown) noteShownProfile(state, profile);
     else await profiles.showActiveProfile(profile);

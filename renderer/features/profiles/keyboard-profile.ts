@@ -12,6 +12,8 @@ import { stableProfileJson } from "./signatures";
  */
 const ONLY_RECORDED = ["pollRate", "macros", "macroProfile", "advancedKeys"] as const;
 
+export const isOnlyRecorded = (member: string) => ONLY_RECORDED.some((each) => each === member);
+
 type Recorded = Pick<StudioState, (typeof ONLY_RECORDED)[number] | "keyMaps">;
 
 /**

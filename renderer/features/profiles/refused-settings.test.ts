@@ -15,12 +15,32 @@ test.each([
   ["a member that the profile lacks", { a: 1 }, { a: 2 }, { a: 2, b: 3 }, { a: 1, b: 3 }],
   [
     "a key, which may be in another place",
-    [key(4, 1), key(7, 1)],
+    [key(4, 1), key(2, 0), key(7, 1)],
     [key(2, 0), key(4, 0), key(7, 0)],
     [key(2, 0), key(4, 0), key(7, 5)],
     [key(2, 0), key(4, 1), key(7, 5)],
   ],
+  [
+    "a remap, beside a lost remap and a lost reset",
+    [[4, "Tab"]],
+    [[7, "Esc"]],
+    [
+      [2, "Space"],
+      [7, "Esc"],
+    ],
+    [
+      [2, "Space"],
+      [4, "Tab"],
+    ],
+  ],
   ["one of several macros", [9, 9, 9], [0, 0, 0], [0, 5, 0], [0, 5, 0]],
+  [
+    "a color's green",
+    { mode: 2, color: { r: 16, g: 200 } },
+    { mode: 0, color: { r: 255, g: 90 } },
+    { mode: 0, color: { r: 255, g: 209 } },
+    { mode: 2, color: { r: 255, g: 209 } },
+  ],
   [
     "a light's color",
     { lighting: light(3, 90) },

@@ -11,17 +11,21 @@ import { profileDriverForModel } from "./drivers";
 import { profileSettingsAgree } from "./effective-settings";
 import { inTravelSteps } from "./hardware/travel-steps";
 import { HE_MEMBER_NAMES, HE_MEMBERS } from "./he-profile";
-import { noteKeyboardRecords, withOwnRecords } from "./keyboard-profile";
+import { isOnlyRecorded, noteKeyboardRecords, withOwnRecords } from "./keyboard-profile";
 import { screensOf } from "./page-owner";
 import { cloneProfileValue, profileLayout, profileSettingsSignature, touchProfile } from "./records";
 import { withChanges } from "./refused-settings";
 
 export interface ProfileSnapshots {
-  /**
-   * Returns the settings on the model's screens, in the form of its family. Those that the device has refused are as the
-   * profile has them.
-   */
+  /** Returns the settings on the model's screens, in the form of its family. */
+  settingsOnScreens(modelKey?: string): ProfileData;
+  /** Returns the same, but those that the device has refused or lost are as the profile has them. */
   snapshotProfileState(modelKey?: string): ProfileData;
+  /**
+   * Shows what the keyboard has after it has lost a part of its profile. The profile keeps its own settings, and only gets
+   * what the user changes from now on.
+   */
+  showLostSettings(show: () => void): void;
   /** Returns the settings of a keyboard that was just reset, without its own key colors. */
   snapshotFactoryResetProfileState(): ProfileData;
   /** Returns the settings on the page to replace those of `former`. A placeholder stays one until its device is read. */
@@ -48,32 +52,33 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
     };
   }
 
-  function snapshotProfileState(modelKey = profiles.currentProfileModelKey()): ProfileData {
-    const driver = profileDriverForModel(page, modelKey);
-    const { keyboardView } = state;
-    const data = driver?.snapshot();
-    return cloneProfileValue(data ? { ...withRefusedSettings(data), keyboardView } : snapshotHeSettings());
+  function settingsOnScreens(modelKey = profiles.currentProfileModelKey()): ProfileData {
+    const data = profileDriverForModel(page, modelKey)?.snapshot() ?? snapshotHeSettings();
+    return cloneProfileValue({ ...data, keyboardView: state.keyboardView });
   }
 
   const shownProfile = (screens: PeripheralType) =>
     state.profiles.find(({ id }) => id === state.shownProfileIds[screens]);
 
-  function withRefusedSettings(now: ProfileData): ProfileData {
+  function snapshotProfileState(modelKey?: string): ProfileData {
+    const now = settingsOnScreens(modelKey);
     const screens = screensOf(now.layout);
     const before = state.settingsAfterRefusal[screens];
     const profile = shownProfile(screens);
     if (before?.layout !== now.layout || !profile || profiles.profileNeedsDeviceSeed(profile)) return now;
+    const wanted = inTravelSteps(profile.data, page);
+    // The values of a Hall-effect keyboard's light are compared one by one too.
     const members = Object.entries(now).map(([name, value]) => [
       name,
-      withChanges(profile.data[name], before[name], value),
+      isOnlyRecorded(name) ? value : withChanges(wanted[name], before[name], value),
     ]);
     return Object.fromEntries(members);
   }
 
   /** Notes the settings that are being saved, so that a later change back to the device's own value counts too. */
   function noteSavedSettings(screens: PeripheralType, modelKey: string): void {
-    const now = state.settingsAfterRefusal[screens] && profileDriverForModel(page, modelKey)?.snapshot();
-    if (now) state.settingsAfterRefusal[screens] = cloneProfileValue(now);
+    if (state.settingsAfterRefusal[screens])
+      state.settingsAfterRefusal[screens] = settingsOnScreens(modelKey);
   }
 
   function snapshotForProfile(former: ProfileRecord | null): ProfileData {
@@ -122,6 +127,7 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
   }
 
   return {
+    settingsOnScreens,
     snapshotProfileState,
     snapshotForProfile,
 
@@ -134,6 +140,13 @@ export function createProfileSnapshots(context: ProfileContext): ProfileSnapshot
       page.heWorkspace.renderKeyboard();
       page.view.syncRiloLighting();
       return snapshotProfileState();
+    },
+
+    showLostSettings(show) {
+      // The last edits may not be saved yet.
+      profiles.saveActiveProfile();
+      show();
+      state.settingsAfterRefusal[PERIPHERAL_KEYBOARD] = settingsOnScreens(state.layoutName);
     },
 
     saveActiveProfile({ persist = true } = {}) {

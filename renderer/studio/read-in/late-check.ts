@@ -18,7 +18,7 @@ export interface LateCheck {
   /**
    * Reads these settings again once the keyboard has been idle for a moment. Some keyboards confirm a change and lose it
    * half a second later. If that has happened, the change is written once more. If the keyboard loses it again, the page
-   * shows what the keyboard has and says so.
+   * shows what the keyboard has and says so. The profile keeps the change for the next connection.
    */
   checkLater(...groups: readonly SettingsGroup[]): void;
   /**
@@ -185,19 +185,24 @@ export function createLateCheck(studio: Studio): LateCheck {
     const isWritten = [...lost.keys()].some((group) => !repeated.has(group)) && (await writeProfile());
     // The next connection writes the profile, so the page must not take over what was lost.
     if (!isOpen()) return due.clear();
-    if (!isWritten) for (const { adopt } of lost.values()) adopt();
+    const adoptAll = () => {
+      for (const { adopt } of lost.values()) adopt();
+    };
+    if (!isWritten && page.profiles) page.profiles.showLostSettings(adoptAll);
+    else if (!isWritten) adoptAll();
     showSettings(page);
     for (const [group, { wanted, changed }] of lost) {
       const { name, of } = GROUPS[group];
       const stillLost = changedSettings(wanted, of(state));
       const isBack = isWritten && stillLost.length === 0;
       repeated.add(group);
-      if (isBack) checkLater(group);
       const keys = (isBack ? changed : stillLost).filter((key) => typeof key === "number");
       const names = keyNames(state, keys) || "it";
       if (isBack) page.core.log(`${name} written again`, `The keyboard had lost ${names}.`);
       else page.core.log(`${name} not kept`, `Set ${names} again. The keyboard lost the change.`);
     }
+    // The profile also has what the keyboard lost earlier.
+    if (isWritten) checkLater(...repeated);
   }
 
   function wait(): void {

@@ -213,3 +213,27 @@ test("values that weren't applied yet survive when the keyboard gets a lost chan
   await passing(press(dom.applyTriggerButton));
   expect(memory().keys.KeyR?.trigger.actuation).toBe(3);
 });
+
+test.each(CHANGES)(
+  "%s: the profile keeps a change that the keyboard loses twice, also if the user makes other changes",
+  async (_section, change, after, expected) => {
+    const desk = await openKeyboardDesk();
+    const { keyboard, page, press, memory, state } = desk;
+    const before = memory();
+    const lose = () => keyboard.firmware.restore(structuredClone(before));
+    const hasLogged = (words: string) => state.log.some(({ message }) => message.includes(words));
+    await passing(press(change(desk, "KeyR", 3)));
+    lose();
+    await until(() => hasLogged("written again"));
+    lose();
+    await until(() => hasLogged("not kept"));
+    expect(after(memory())).toEqual(after(before));
+    await passing(press(change(desk, "KeyF", 4)));
+    await passing(page.readIn.readDevice());
+    expect(after(memory())).toEqual(expected);
+    lose();
+    keyboard.unplug();
+    await desk.plugAgain();
+    expect(after(memory())).toEqual(expected);
+  },
+);

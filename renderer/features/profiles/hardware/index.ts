@@ -3,7 +3,7 @@ import type { ProfileData, ProfileRecord } from "../../../core/state/profiles";
 import { isRecord } from "../../../core/stored";
 import { errorMessage } from "../../../core/texts";
 import { cleanupHoldsKeys, KEYS_ARE_HELD } from "../../../he-workspace/cleanup/holds-keys";
-import { familyForModel } from "../../../registry";
+import { familyForModel, PERIPHERAL_KEYBOARD } from "../../../registry";
 import type { ProfileContext } from "../context";
 import { profileDriverForModel } from "../drivers";
 import { profileSettingsAgree } from "../effective-settings";
@@ -27,7 +27,7 @@ export interface ProfileHardware extends VerifiedHardware {
     profile: Pick<ProfileRecord, "name" | "data">,
     options?: Partial<SyncOptions>,
   ): Promise<boolean>;
-  /** Returns true while the connected keyboard has only a part of a profile, because it refused the rest. */
+  /** Returns true while the connected keyboard has only a part of a profile, because it refused or lost the rest. */
   keyboardIsUnsettled(): boolean;
   /** Writes one part of a profile, like the next functions. Returns false if the profile doesn't have it. */
   writeProfileKeyMapSnapshot(data: ProfileData): Promise<boolean>;
@@ -145,7 +145,9 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
   return {
     ...verified,
     firmwareDerivedFieldsRestored,
-    keyboardIsUnsettled: () => unsettled !== null && unsettled === state.manager?.hidDevice,
+    keyboardIsUnsettled: () =>
+      state.settingsAfterRefusal[PERIPHERAL_KEYBOARD] !== undefined ||
+      (unsettled !== null && unsettled === state.manager?.hidDevice),
     writeProfileKeyMapSnapshot: (data) => writePart("keyMaps", data),
     writeProfileTriggerSnapshot: (data) => writePart("triggers", data),
     writeProfileKeyAxisSnapshot: (data) => writePart("keyAxis", data),
@@ -179,6 +181,8 @@ export function createProfileHardware(context: ProfileContext): ProfileHardware 
         log(`${name} sync skipped`, "The saved profile belongs to a different keyboard layout.");
         return false;
       }
+      // The page shows the whole profile now.
+      delete state.settingsAfterRefusal[screensOf(modelKey)];
       const synced = await syncKeyboard(name, data, log);
       if (synced && isChosen) page.readIn.checkLater(...WRITTEN_GROUPS);
       return synced;
