@@ -5,7 +5,7 @@ import { Impossible } from "./hands";
 
 /** A firmware for which the studio has an update. */
 const OLD = "3.21.08";
-const UPDATED = "random-use:updated:";
+const UPDATES = "random-use:updates:";
 const SECTION = "#deviceRailNav [aria-label^=Performance]";
 /** The main button of the update's dialog. */
 const NEXT = "#firmwareUpdatePrimaryButton:enabled";
@@ -14,9 +14,14 @@ const LONGEST_MS = 300_000;
 /** Keyboards with the USB identity of another model. Only the keyboard itself knows which it is. */
 const TWINS: Readonly<Record<string, string>> = { DT61USQMHMHEPLRGB: "DT61USQMHMHEARGB" };
 
-/** Returns the options to plug a keyboard in again that was updated. With others, it would be a new one. */
+const updatesOf = (model: string) => Number(localStorage.getItem(UPDATES + model));
+
+/**
+ * Returns the options to plug in the keyboard that was updated last. With others, it would be another one: a keyboard
+ * keeps its update, so the next update needs one with a different old firmware.
+ */
 export const optionsAfterUpdate = (model: string): PlugOptions =>
-  localStorage.getItem(UPDATED + model) === null ? {} : { firmware: OLD };
+  updatesOf(model) === 0 ? {} : { firmware: `3.21.${10 + updatesOf(model)}` };
 
 /**
  * Updates the firmware of a keyboard with factory settings. Some users plug in another keyboard meanwhile, and restart
@@ -32,16 +37,22 @@ export const UPDATE_FIRMWARE: Deed = {
     if (!model || seen(SECTION).length === 0 || plugged.length !== 1)
       throw new Impossible("there isn't just one Hall-effect keyboard");
     const plug = async (modelKey: string) => {
-      const plugged = simulator.plug(modelKey, { granted: true, firmware: OLD });
+      const plugged = simulator.plug(modelKey, {
+        granted: true,
+        firmware: OLD,
+        ...optionsAfterUpdate(modelKey),
+      });
       await clock.pass(1);
       return plugged;
     };
     simulator.devices()[0]?.unplug();
-    localStorage.setItem(UPDATED + model, "");
+    localStorage.setItem(UPDATES + model, String(updatesOf(model) + 1));
     const keyboard = await plug(model);
     await until(() => look().model === model && seen(SECTION).length > 0, 20_000);
     tap(SECTION);
-    await until(() => seen("#firmwareUpdateButton:enabled").length > 0, 20_000);
+    await until(() => seen("#firmwareUpdateButton:enabled").length > 0, 20_000).catch(() => {
+      throw new Error("The keyboard has old firmware, but its update isn't offered.");
+    });
     tap("#firmwareUpdateButton");
 
     const twin = which ? TWINS[model] : undefined;
