@@ -67,8 +67,8 @@ function isValue(setting: string, value: unknown, wanted: readonly unknown[]): b
 export class SharedWishes {
   readonly #wanted = new Map<string, Wanted>();
   readonly #views = new Map<string, View>();
-  /** Settings that a computer's profile had when its account had all of them. By computer and profile. */
-  readonly #synced = new Map<string, ProfileCopy["settings"]>();
+  /** Settings of each revision in the accounts, by profile and revision. */
+  readonly #revisions = new Map<string, ProfileCopy["settings"]>();
   /** Rows of the accounts at the last look. */
   #rows: readonly ProfileCopy[] = [];
   /** Keys of the profiles that were in an account. */
@@ -108,7 +108,7 @@ export class SharedWishes {
           (isSame && wish.at === at) || (other.owner === wanted.owner && wish.values.includes(before));
     }
     const former = own ? [...own.former, ...own.values] : [before];
-    const starts = [wanted.known[0], this.#synced.get(`${at} ${id}`)].map((settings) => settings?.[setting]);
+    const starts = [wanted.known[0], this.#basisOf(profile)].map((settings) => settings?.[setting]);
     const wish = { at, values: [value], former, starts, isRecent: true, isReplaced: false };
     wanted.wishes.set(setting, [...(wanted.wishes.get(setting) ?? []), wish]);
   }
@@ -165,24 +165,30 @@ export class SharedWishes {
       const former = this.#views.get(view.computer);
       this.#views.set(view.computer, view);
       this.#unsure.delete(view.computer);
-      for (const { id, settings, isUnsent } of view.profiles)
-        if (!isUnsent) this.#synced.set(`${view.computer} ${id}`, settings);
       if (former && former.user !== view.user) this.#changeUser(former, view);
     }
     this.#rows = rows;
+    for (const { owner, id, basis, settings } of rows) {
+      this.#sent.add(keyOf(owner, id));
+      this.#revisions.set(`${id} ${basis}`, settings);
+    }
     for (const view of views) this.#noteTakenOver(view);
-    for (const { owner, id } of rows) this.#sent.add(keyOf(owner, id));
     if (this.#created) this.#noteNew(this.#created);
     this.#created = null;
   }
 
+  /** Returns the account's settings that a computer has last got or sent. */
+  #basisOf({ id, basis }: ProfileCopy): ProfileCopy["settings"] | undefined {
+    return this.#revisions.get(`${id} ${basis}`);
+  }
+
   /** A page may get another computer's value before it makes a user's latest change. The change then replaces it. */
   #noteTakenOver(view: View): void {
-    for (const { id, basis, settings } of view.profiles) {
-      const row = this.#rows.find((row) => row.id === id && row.basis === basis);
-      for (const [setting, wishes] of this.#wanted.get(keyOf(ownerIn(view), id))?.wishes ?? []) {
+    for (const profile of view.profiles) {
+      const wanted = this.#wanted.get(keyOf(ownerIn(view), profile.id));
+      for (const [setting, wishes] of wanted?.wishes ?? []) {
         if (!wishes.some(({ at, isRecent }) => at === view.computer && isRecent)) continue;
-        const seen = [settings[setting], row?.settings[setting]];
+        const seen = [profile.settings[setting], this.#basisOf(profile)?.[setting]];
         for (const wish of wishes)
           wish.isReplaced ||= wish.at !== view.computer && wish.values.some((value) => seen.includes(value));
       }
