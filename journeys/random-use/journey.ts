@@ -155,8 +155,8 @@ async function compare({ computer, family, catalog, story }: Run, wishes: Wishes
       async ([family, rest]) => {
         await user.comeBack(family);
         await user.clock.pass(rest);
-        // The device has lost a change twice. It gets its profile's settings when it connects again.
-        if (user.logged(0).some((text) => text.includes("not kept"))) {
+        // The device has refused settings or lost them twice. It gets its profile's when it connects again.
+        if (user.logged(0).some((text) => /not kept|sync incomplete/.test(text))) {
           await user.do(family, "replug", { after: 100, which: 0, way: 0 });
           await user.comeBack(family);
           await user.clock.pass(rest);
