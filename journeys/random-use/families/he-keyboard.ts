@@ -222,9 +222,7 @@ const rgb = (color: unknown) => hex(Object.values((color ?? {}) as Record<string
 const LIGHTS: Readonly<Record<string, Setting>> = {
   "the light": light(
     { on: true, off: false },
-    ({ tap, seen }, option) => {
-      if (seen("#lightingPower:checked").length > 0 !== (option === "on")) tap("#lightingPower");
-    },
+    (hands, option) => hands.flip("#lightingPower", option === "on"),
     ({ power }) => power === 0,
     ({ on }) => on,
   ),

@@ -6,7 +6,7 @@ function feature(at: string, control: string, name: string, id: number): Setting
     at,
     options: { on: true, off: false },
     choose(hands, option) {
-      if (isOn() !== (option === "on")) hands.tap(control);
+      hands.flip(control, option === "on");
     },
     shown: isOn,
     stored: ({ ovCorda }) => (ovCorda as { features: Record<string, unknown> } | undefined)?.features[name],

@@ -240,7 +240,7 @@ function lightSettings(
       at,
       options: { on: true, off: false },
       choose(hands, option) {
-        if (input(controls.power)?.checked !== (option === "on")) hands.tap(controls.power);
+        hands.flip(controls.power, option === "on");
       },
       shown: () => input(controls.power)?.checked,
       stored: (data) => stored(data).effect !== 0,
@@ -320,7 +320,7 @@ function flag({ firmware }: Board, control: string, name: string): Setting {
     at: "Settings",
     options: { on: true, off: false },
     choose(hands, option) {
-      if (input(control)?.checked !== (option === "on")) hands.tap(control);
+      hands.flip(control, option === "on");
     },
     shown: () => input(control)?.checked,
     stored: (data) => inProfile(data).settings[name],

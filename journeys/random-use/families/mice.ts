@@ -186,7 +186,7 @@ function flag(
     at: "DPI",
     options: { on: true, off: false },
     choose(hands, option) {
-      if (isOn() !== (option === "on")) hands.tap(control);
+      hands.flip(control, option === "on");
     },
     shown: isOn,
     stored,

@@ -6,6 +6,8 @@ export class Impossible extends Error {}
 export interface Hands {
   /** Clicks the first control that can be seen. `text` is the whole text of the control, or how it begins. */
   tap(selector: string, text?: string): void;
+  /** Switches a checkbox on or off, unless it already is. */
+  flip(selector: string, isOn: boolean): void;
   /** Types into a field and leaves it. */
   type(selector: string, value: string | number): void;
   /** Chooses an option of one of the page's own lists. */
@@ -60,6 +62,11 @@ export function createHands(clock: PageClock): Hands {
   return {
     seen,
     tap,
+
+    flip(selector, isOn) {
+      // A disabled one may show a value that is about to change.
+      if ((find(selector) as HTMLInputElement).checked !== isOn) tap(selector);
+    },
 
     type(selector, value) {
       const field = uncovered(find(selector)) as HTMLInputElement;
