@@ -20,7 +20,11 @@ export interface Place {
 const DIST = resolve(import.meta.dirname, "../../dist");
 
 export async function openPlace(): Promise<Place> {
-  const [hands, dist, browser] = await Promise.all([pageScript(), copyStudio(), launchChromium()]);
+  const [hands, dist, browser] = await Promise.all([
+    pageScript(),
+    copyStudio(),
+    launchChromium({ draws: false }),
+  ]);
   const server = await serveStudio({ simulated: true, dist });
   const switchOn = (accounts?: SharedAccounts) => Computer.start(browser, hands, server.url, accounts);
   const computer = await switchOn();
