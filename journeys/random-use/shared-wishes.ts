@@ -224,6 +224,12 @@ export class SharedWishes {
         known.known.push(profile.settings);
         known.isApart = true;
       }
+      const shared = this.#rows.find(({ id, owner }) => id === profile.id && owner === former.user);
+      if (shared && !view.user) {
+        // The device may have been getting the account's settings when the user left.
+        wanted.known.push(shared.settings);
+        wanted.isApart = true;
+      }
       for (const [setting, wishes] of left?.wishes ?? []) {
         const own = wishes.filter(({ at, isRecent }) => at === view.computer && (!former.user || isRecent));
         if (own.length === 0) continue;

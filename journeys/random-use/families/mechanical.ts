@@ -264,7 +264,8 @@ function lightSettings(
       shown: () =>
         input(controls.color)?.disabled ? undefined : colorOfRgb(rgbOf(input(controls.color)?.value)),
       stored: (data) => ifLit(stored(data), stored(data).color),
-      held: (memory) => ifLit(held(memory), held(memory).color),
+      held: (memory) =>
+        input(controls.color)?.disabled ? undefined : ifLit(held(memory), held(memory).color),
     },
   };
 }
