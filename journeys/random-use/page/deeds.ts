@@ -174,6 +174,7 @@ export const DEEDS = {
       await hands
         .until(() => simulator.devices().some(({ modelKey, opened }) => modelKey === model && opened), 20_000)
         .catch(() => {
+          if (hands.seen(CONNECT).length === 0) throw new Impossible("the device's page was being closed");
           throw new Error("The device doesn't connect by itself once the browser's list is closed.");
         });
     },
