@@ -113,7 +113,7 @@ export function createTakeOver(context: ProfileContext, { mergeRow, replace }: R
         if (deviceIsOccupied()) return false;
         await profiles.waitForLastEdits();
         // The profile may not have an edit yet that the device is still getting.
-        profiles.saveActiveProfile();
+        if (profiles.profileDeviceConnected(profileLayout(profile))) profiles.saveActiveProfile();
       }
       const isEdited = !isConnecting && settingsOnPage() !== known;
       if (state.profileBusy || isEdited || mergeRow(profile, row, userId) !== "take-over") {
