@@ -14,7 +14,7 @@ export interface HeadsetChanges {
   track<Result>(operation: Promise<Result>, part?: ProfilePart): Promise<Result>;
   /** Saves the user's change in the profile once the headset has it. */
   keep(part: ProfilePart, change: Promise<boolean>): void;
-  /** Waits until all operations have ended, successful or not. */
+  /** Waits until all operations have ended, successful or not, and their changes are saved. */
   settled(): Promise<void>;
   /** Saves the profile once no other operation uses the profiles. Several requests share one save. */
   saveWhenProfileIdle(part: ProfilePart): void;
@@ -98,6 +98,10 @@ export function createHeadsetChanges({ ports, state, parts }: HeadsetContext): H
 
     async settled() {
       while (running.size > 0) await Promise.all(running.keys());
+      if (timer === undefined || ports.profileBusy()) return;
+      // Otherwise the profile that is chosen next would get the last change.
+      clearTimeout(timer);
+      save();
     },
 
     watchChanges() {

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { ProfileData } from "../../core/state/profiles";
+import { OV_CORDA_EQ_PRESETS } from "./equalizer-presets";
 import type { HeadsetProfile } from "./profile";
 import { openHeadset } from "./test/open-headset";
 import { TestWindows } from "./test/windows";
@@ -80,6 +81,21 @@ test("only a profile that the user chooses changes the volume", async () => {
   expect(snapshot().ovCorda.output?.volume).toBe(20);
   await take(other);
   expect(windows.endpoints.render.volume).toBe(33);
+});
+
+test("a profile that loads doesn't replace a change that it doesn't have yet", async () => {
+  const windows = new TestWindows();
+  const { driver, profiles, settled, with: profileWith } = await openProfiles({ windows });
+  const data = profileWith({ equalizer: { enabled: true, bands: [...OV_CORDA_EQ_PRESETS.fps] } });
+  profiles.busy = true;
+  document.querySelector<HTMLElement>('[data-corda-eq-preset="voice"]')?.click();
+  await driver.sync({ name: "Default profile", data }, { logResult: true, isChosen: false });
+  expect(windows.equalizer.bands).toEqual(OV_CORDA_EQ_PRESETS.voice);
+  // A profile that is chosen later doesn't get this change.
+  profiles.busy = false;
+  await settled();
+  await driver.sync({ name: "Other", data }, { logResult: true });
+  expect(windows.equalizer.bands).toEqual(OV_CORDA_EQ_PRESETS.fps);
 });
 
 test("in a browser, a profile keeps the sound that only the desktop app can read", async () => {

@@ -58,8 +58,8 @@ export function createCurrentProfile({ state, parts }: HeadsetContext): CurrentP
 }
 
 /**
- * Returns whether the user has changed a part since the profile began to load. Such changes are kept, whatever the
- * profile contains.
+ * Returns whether the user has changed a part since the profile began to load, or just before. Such changes are kept,
+ * whatever the profile contains.
  */
 type IsChanged = (part: ProfilePart) => boolean;
 
@@ -135,7 +135,8 @@ export function createProfileDriver(context: HeadsetContext): ProfileDriver {
   ): Promise<true> {
     const profile = normalizedHeadsetProfile(data.ovCorda);
     await parts.settled();
-    const isChanged = parts.watchChanges();
+    const isChangedSince = parts.watchChanges();
+    const isChanged = (part: ProfilePart) => isChangedSince(part) || parts.isUnsaved(part);
     // If one part fails, still restore the others. Otherwise, the next save would lose their settings.
     const failures: unknown[] = [];
     for (const sync of [syncFeatures, syncAudio, syncEqualizer]) {
