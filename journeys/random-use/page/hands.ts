@@ -6,7 +6,7 @@ export class Impossible extends Error {}
 export interface Hands {
   /** Clicks the first control that can be seen. `text` is the whole text of the control, or how it begins. */
   tap(selector: string, text?: string): void;
-  /** Switches a checkbox on or off, unless it already is. */
+  /** Switches a checkbox on or off. Throws if it already is, because users do nothing then. */
   flip(selector: string, isOn: boolean): void;
   /** Types into a field and leaves it. */
   type(selector: string, value: string | number): void;
@@ -64,8 +64,9 @@ export function createHands(clock: PageClock): Hands {
     tap,
 
     flip(selector, isOn) {
-      // A disabled one may show a value that is about to change.
-      if ((find(selector) as HTMLInputElement).checked !== isOn) tap(selector);
+      const { checked } = find(selector) as HTMLInputElement;
+      if (checked === isOn) throw new Impossible(`${selector} already is ${isOn ? "on" : "off"}`);
+      tap(selector);
     },
 
     type(selector, value) {
