@@ -82,9 +82,12 @@ it("saves settings even if the user leaves the page or closes the studio before 
   Object.assign(headset.equalizer, { enabled: false, bands: new Array(10).fill(0) });
   const { computer, first } = await startWithHeadset();
   const { page } = first;
-  const choose = async (preset: string) => {
+  const openEqualizer = async () => {
     await page.locator('[data-rail-item="equalizer"]').click();
     await page.getByRole("switch", { name: "Equalizer" }).and(page.locator(":enabled")).waitFor();
+  };
+  const choose = async (preset: string) => {
+    await openEqualizer();
     const release = holdDriver();
     await page.getByRole("button", { name: preset }).click();
     return release;
@@ -108,6 +111,10 @@ it("saves settings even if the user leaves the page or closes the studio before 
   await page.locator("#deviceHubButton").click();
   headset.endpoints.render.volume = 12;
   await openHeadset(page);
+  // The profile gets this change once it has loaded. Until then, the headset's page would stay open for the next one.
+  await openEqualizer();
+  await page.getByRole("button", { name: "Voice" }).click();
+  await profileHasBass(-2);
 
   // The user switches to a keyboard, which opens automatically and has its own profiles.
   const releaseAway = await choose("Bass Boost");

@@ -1,3 +1,4 @@
+import * as programs from "node:child_process";
 import { readFileSync } from "node:fs";
 import { createRequire } from "node:module";
 import * as os from "node:os";
@@ -33,6 +34,7 @@ export function runBuiltShell({ module: electron }: SimulatedElectron, facts: Pr
     const require = (name: string) => {
       if (name === "electron") return electron;
       if (name === "node:os") return { ...os, release: () => release };
+      if (name === "node:child_process") return { ...programs, execFile: patientExecFile };
       return name.startsWith(".") ? load(resolve(dirname(file), name)) : nodeRequire(name);
     };
     const names = ["exports", "require", "module", "__filename", "__dirname", "process"];
@@ -42,6 +44,16 @@ export function runBuiltShell({ module: electron }: SimulatedElectron, facts: Pr
   }
 
   load(join(electron.app.getAppPath(), "dist", "desktop", "main.cjs"));
+}
+
+/** Runs a program without a time limit. Tests decide when it answers, and on a busy computer that takes longer. */
+function patientExecFile(
+  file: string,
+  args: readonly string[],
+  options: programs.ExecFileOptionsWithStringEncoding,
+  callback: (error: programs.ExecFileException | null, stdout: string, stderr: string) => void,
+): programs.ChildProcess {
+  return programs.execFile(file, args, { ...options, timeout: 0 }, callback);
 }
 
 /** Returns the real process, with some values replaced. */
