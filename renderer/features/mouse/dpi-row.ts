@@ -8,6 +8,8 @@ export interface StageLayout {
 }
 
 export interface StageRow {
+  /** Number of the stage, from 0. */
+  readonly index: number;
   readonly element: HTMLElement;
   readonly button: HTMLButtonElement;
   readonly enabled: HTMLInputElement | null;
@@ -45,7 +47,7 @@ export function createStageRow(index: number, layout: StageLayout): StageRow {
   element.classList.toggle("has-stage-enable", hasSwitch);
   element.classList.toggle("is-single-axis", isSingleAxis);
   element.append(button, ...[enabled, x, y, color].filter((control) => control !== null));
-  return { element, button, enabled, x, y, color };
+  return { index, element, button, enabled, x, y, color };
 }
 
 function input(

@@ -1,4 +1,7 @@
 import { expect, test } from "vitest";
+import { userEvent } from "vitest/browser";
+import type { ProfileData } from "../../core/state/profiles";
+import type { MouseSettings } from "../../devices/mouse/mouse-settings";
 import { connectedMouse } from "./test/connected-mouse";
 
 async function openStages(modelKey: string) {
@@ -108,4 +111,24 @@ test("the mouse's DPI button changes the stage, but not the field that the user 
   mouse.press("dpi-up", 1);
   await expect.poll(() => stages()[1]).toMatch(/^\*/);
   expect([y.isConnected, y.value, document.activeElement]).toEqual([true, "12", y]);
+});
+
+test("a profile that loads while the user types a number doesn't replace it", async () => {
+  const { controller, stages, field, readBack } = await openStages("PB318");
+  const { profileDriver: driver } = controller;
+  const y = field("2 Y axis");
+  y.focus();
+  y.select();
+  await userEvent.keyboard("80");
+  const data = structuredClone(driver.snapshot()) as ProfileData;
+  const profile = data.tormakMouse as MouseSettings;
+  profile.dpiStageCount = 4;
+  Object.assign(profile.dpiStages[1] ?? {}, { x: 1000, y: 1000 });
+  expect(driver.apply(data, { silent: true })).toBe(true);
+  await driver.sync({ name: "Other", data }, { logResult: true, isChosen: true });
+  expect(stages()).toHaveLength(4);
+  // The browser sees no change, because the field showed the same number before.
+  await userEvent.keyboard("0{Tab}");
+  await readBack();
+  expect(stages()[1]).toBe("*1000 800 #00ffff");
 });

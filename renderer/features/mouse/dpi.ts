@@ -14,7 +14,7 @@ const OTHER_SLOT = "The mouse is in another onboard profile now. Check its stage
 export function createDpiStages({ state, product, session, parts }: MouseContext): DpiStages {
   const toolbar = document.getElementById(MOUSE_IDS.dpiToolbar);
   const list = document.getElementById(MOUSE_IDS.dpiStages);
-  let rows: StageRow[] = [];
+  const rows: StageRow[] = [];
   let shownLayout = "";
 
   /** Returns the stages to list. If the mouse's number of stages can be changed, these are only the ones in use. */
@@ -106,13 +106,19 @@ export function createDpiStages({ state, product, session, parts }: MouseContext
     return row;
   }
 
-  /** Creates new rows only if the old ones don't fit, because the user may be typing in one. */
+  /** Keeps the rows that fit, because the user may be typing in one. */
   function matchRows(stages: readonly DpiStage[], layout: StageLayout): void {
-    const wanted = JSON.stringify([product().spec.modelKey, layout, stages.map(({ index }) => index)]);
-    if (wanted === shownLayout) return;
+    const wanted = JSON.stringify([product().spec.modelKey, layout]);
+    const fits = ({ index }: StageRow, place: number) =>
+      wanted === shownLayout && index === stages[place]?.index;
+    const misfit = rows.findIndex((row, place) => !fits(row, place));
+    if (misfit >= 0) for (const { element } of rows.splice(misfit)) element.remove();
     shownLayout = wanted;
-    rows = stages.map(({ index }) => addRow(index, layout));
-    list?.replaceChildren(...rows.map(({ element }) => element));
+    for (const { index } of stages.slice(rows.length)) {
+      const row = addRow(index, layout);
+      rows.push(row);
+      list?.append(row.element);
+    }
   }
 
   function renderRow(row: StageRow, stage: DpiStage): void {

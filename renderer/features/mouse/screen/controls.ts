@@ -34,6 +34,8 @@ export function createMouseControls({ dom, ports, product }: MouseContext): Mous
   let committed: EventTarget | null = null;
   /** Shows the value that the focused control didn't get while the user was in it. */
   let missed: (() => void) | null = null;
+  /** True if the user has edited the focused control since its last change. */
+  let isEdited = false;
 
   function syncRangeControl(slider: HTMLInputElement): void {
     if (slider.type !== "range") return;
@@ -72,9 +74,11 @@ export function createMouseControls({ dom, ports, product }: MouseContext): Mous
   workspace.addEventListener("focusin", () => {
     committed = null;
     missed = null;
+    isEdited = false;
   });
   workspace.addEventListener("input", ({ target }) => {
     committed = null;
+    isEdited = true;
     if (target instanceof HTMLInputElement) syncLook(target);
   });
   workspace.addEventListener(
@@ -82,10 +86,13 @@ export function createMouseControls({ dom, ports, product }: MouseContext): Mous
     ({ target }) => {
       committed = target;
       missed = null;
+      isEdited = false;
     },
     { capture: true },
   );
-  workspace.addEventListener("focusout", () => {
+  workspace.addEventListener("focusout", ({ target }) => {
+    // If the user has typed the number that the field showed before, the browser reports no change.
+    if (missed && isEdited) target?.dispatchEvent(new Event("change", { bubbles: true }));
     missed?.();
     missed = null;
   });
