@@ -219,11 +219,10 @@ export class SharedWishes {
       const known = this.#wanted.get(keyOf(ownerIn(view), profile.id));
       const wanted =
         known ?? this.#wantedFrom(ownerIn(view), isInAccount ? { ...profile, settings: {} } : profile);
-      if (known && !isInAccount) {
-        // Another computer's settings never reached the account, which gets this one's.
-        known.known.push(profile.settings);
-        known.isApart = true;
-      }
+      // If the user changes something before this computer has the account's settings, its own may win.
+      known?.known.push(profile.settings);
+      // Another computer's settings never reached the account, which gets this one's.
+      if (known && !isInAccount) known.isApart = true;
       const shared = this.#rows.find(({ id, owner }) => id === profile.id && owner === former.user);
       if (shared && !view.user) {
         // The device may have been getting the account's settings when the user left.
