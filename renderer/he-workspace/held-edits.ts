@@ -71,12 +71,12 @@ export function holdEdits(studio: Studio): HeldEdits {
   }
 
   function hold(event: Event): void {
-    const { target, type } = event;
+    const { target } = event;
     if (isRepeating || !isEdit(target) || !(held.length > 0 || (state.connected && isBusy()))) return;
     event.stopImmediatePropagation();
     event.preventDefault();
     if (held.length === 0) void repeatSoon();
-    held.push({ model: state.layoutName, keys: selectedKeys(), repeat: repeatLater(target, type) });
+    held.push({ model: state.layoutName, keys: selectedKeys(), repeat: repeatLater(target, event) });
   }
 
   for (const type of ["click", "input", "change"])
@@ -91,12 +91,28 @@ export function holdEdits(studio: Studio): HeldEdits {
 }
 
 /** Returns a function that repeats what the user has done. */
-function repeatLater(target: HTMLElement, type: string): () => void {
-  if (type === "click") return () => target.click();
+function repeatLater(target: HTMLElement, event: Event): () => void {
+  const { type } = event;
+  if (type === "click") {
+    const path = event.composedPath().filter((part) => part instanceof Element);
+    return () => clickAgain(target, path);
+  }
   const { value, type: kind } = target as HTMLInputElement;
   return () => {
     // Pages can't choose a file. The field still has the user's.
     if (kind !== "file") Object.assign(target, { value });
     target.dispatchEvent(new Event(type, { bubbles: true }));
   };
+}
+
+/**
+ * Clicks a button again. `path` leads from there to the page. If a list has replaced its buttons since, this puts the old
+ * one back for the click, because lists handle the clicks of their buttons.
+ */
+function clickAgain(target: HTMLElement, path: readonly Element[]): void {
+  const place = path.findIndex(({ isConnected }) => isConnected);
+  const replaced = path[place - 1];
+  if (replaced) path[place]?.append(replaced);
+  target.click();
+  replaced?.remove();
 }

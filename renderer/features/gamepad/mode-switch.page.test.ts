@@ -125,6 +125,18 @@ test.each([
   ]);
 });
 
+test("a control that is chosen while a profile loads is still assigned, though its button is drawn again", async () => {
+  const { state, dom, page, actions, switchTo, approve, select } = await openDesk();
+  await switchTo("xbox");
+  await approve();
+  select("KeyP");
+  state.profileBusy = true;
+  dom.gamepadTargetGrid.querySelector<HTMLElement>('[data-gamepad-target="buttonA"]')?.click();
+  page.heWorkspace.renderKeyboard();
+  state.profileBusy = false;
+  await until(() => actions("base").KeyP === "25,10,0,0");
+});
+
 test.each<[fault: string, within: number, detail: string, usbMode: string]>([
   ["busy", 1000, "Could not switch to Xbox mode. The keyboard can't do this right now.", "keyboard"],
   ["ignore-write", 11_000, "The keyboard didn't switch modes. Try again.", "keyboard"],

@@ -17,7 +17,7 @@ export interface RemapPalette {
 
 type Button = HTMLButtonElement;
 
-export function createRemapPalette({ state, dom }: Studio): RemapPalette {
+export function createRemapPalette({ state, dom, page }: Studio): RemapPalette {
   const { remapPalette: palette, remapCommandSearch: search, remapCommandSuggestions: list } = dom;
   const part = <Part extends HTMLElement>(selector: string) => palette.querySelector(selector) as Part;
   const action = (name: string) => part<Button>(`[data-remap-action="${name}"]`);
@@ -49,6 +49,16 @@ export function createRemapPalette({ state, dom }: Studio): RemapPalette {
   function focusSelectedKey(): void {
     const index = state.selectionAnchorIndex ?? [...state.selected].at(-1) ?? -1;
     state.keyButtonCache.get(index)?.focus({ preventScroll: true });
+  }
+
+  function option(key: LibraryKey, position: number, isMarked: boolean, isCurrent: boolean): Button {
+    const [id, label] = [optionId(position), getActionLabel(key)];
+    const button = suggestionButton({
+      ...{ id, label, place: actionPlace(key), offer: "Choose" },
+      ...{ isMarked, isCurrent },
+    });
+    button.addEventListener("click", () => page.keymap.selectPendingKey(key));
+    return button;
   }
 
   function showSuggestions(target: ShownKey | null): void {
@@ -109,14 +119,4 @@ export function createRemapPalette({ state, dom }: Studio): RemapPalette {
 
 function optionId(position: number): string {
   return `remapCommandOption${position}`;
-}
-
-function option(key: LibraryKey, position: number, isMarked: boolean, isCurrent: boolean): Button {
-  const [id, label] = [optionId(position), getActionLabel(key)];
-  const button = suggestionButton({
-    ...{ id, label, place: actionPlace(key), offer: "Choose" },
-    ...{ isMarked, isCurrent },
-  });
-  button.dataset.remapChoice = String(position);
-  return button;
 }

@@ -10,6 +10,7 @@ const LINGER = 100;
 export function bindSearchBox(studio: Studio): void {
   const { state, dom, page } = studio;
   const { remapCommandSearch: search, remapCommandSuggestions: list } = dom;
+  const apply = dom.remapPalette.querySelector<HTMLElement>('[data-remap-action="apply"]');
 
   function redraw(): void {
     page.keymap.renderRemapPalette();
@@ -58,17 +59,6 @@ export function bindSearchBox(studio: Studio): void {
     list.querySelector('[aria-selected="true"]')?.scrollIntoView({ block: "nearest" });
   }
 
-  /** Stages the marked action of the open list, or the one at the given position. */
-  function choose(position = state.remapCommand.activeIndex): void {
-    const choice = remapCommandChoices(state, state.remapCommand.query)[position];
-    if (choice && state.remapCommand.open) page.keymap.selectPendingKey(choice);
-  }
-
-  function press({ target }: MouseEvent): void {
-    const button = target instanceof Element && target.closest("button");
-    if (button) choose(Number(button.dataset.remapChoice));
-  }
-
   function leave(event: KeyboardEvent): void {
     // If the list is closed, Escape is for the selection.
     if (!close()) return;
@@ -77,15 +67,20 @@ export function bindSearchBox(studio: Studio): void {
     page.keymap.focusSelectedKey();
   }
 
-  /** Chooses the marked action. A second Enter applies it, and the arrow keys then lead to the next key. */
-  function enter(): unknown {
+  /**
+   * Chooses the marked action. A second Enter applies it, and the arrow keys then lead to the next key. Both are clicks,
+   * because those wait while the keyboard gets a profile.
+   */
+  function enter(): void {
     if (state.remapCommand.open) {
-      choose();
-      return search.select();
+      const option = list.querySelector<HTMLElement>('[aria-selected="true"]');
+      option?.click();
+      if (option) close();
+      search.select();
+    } else {
+      if (state.pendingKey) page.keymap.focusSelectedKey();
+      apply?.click();
     }
-    if (!state.pendingKey) return;
-    page.keymap.focusSelectedKey();
-    return page.keymap.applyKeyMapping();
   }
 
   const keys: Readonly<Record<string, (event: KeyboardEvent) => unknown>> = {
@@ -108,7 +103,6 @@ export function bindSearchBox(studio: Studio): void {
   }
 
   bindAll(studio, [
-    [list, "click", press],
     // Keep the focus in the box while the user chooses an action from its list.
     [list, "mousedown", (event: Event) => event.preventDefault()],
     [search, "focus", open],
