@@ -5,6 +5,8 @@ import { hex, numberOf } from "./keys";
 
 /** Keys that steps use. */
 const LETTERS = ["Q", "W", "F", "S"] as const;
+/** Those whose actions the user finds in the search box, without the mouse. */
+const SEARCHED: readonly string[] = ["F", "S"];
 const CANVAS = ".keyboard-canvas";
 const PLAYS_MACRO = 16;
 const PLAYS_MOD_TAP = 23;
@@ -72,6 +74,7 @@ function remap(cap: Cap, letter: string, layer: "Base" | "Fn"): Setting {
           hands.tap(".remap-actions button", "Reset");
         return;
       }
+      if (SEARCHED.includes(letter)) return hands.search("#remapCommandSearch", option);
       hands.tap("#keyGroups button", option);
       hands.tap('[data-remap-action="apply"]');
     },

@@ -18,6 +18,8 @@ import {
 
 /** Keys that steps use. */
 const LETTERS = ["Q", "W", "F"] as const;
+/** The one whose actions the user finds in the search box, without the mouse. */
+const SEARCHED = "F";
 const CANVAS = "#mechanicalKeyboardCanvas";
 
 interface LightFacts {
@@ -143,7 +145,8 @@ function remap(model: string, { firmware }: Board, letter: string, layer: string
       select(hands, key);
       showLayer(hands, layer);
       const reset = "#mechanicalRemapPalette .remap-actions button";
-      if (option !== "Reset") hands.tap("#mechanicalKeymapActions button", option);
+      if (option !== "Reset" && letter === SEARCHED) hands.search("#mechanicalRemapPalette input", option);
+      else if (option !== "Reset") hands.tap("#mechanicalKeymapActions button", option);
       else if (hands.seen(reset).length > 0) hands.tap(reset);
     },
     shown(hands) {

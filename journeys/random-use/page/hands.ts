@@ -10,6 +10,8 @@ export interface Hands {
   flip(selector: string, isOn: boolean): void;
   /** Types into a field and leaves it. */
   type(selector: string, value: string | number): void;
+  /** Finds something in a search box, chooses it with Enter and applies it with a second one. */
+  search(selector: string, text: string): void;
   /** Chooses an option of one of the page's own lists. */
   pick(field: string, option: string): void;
   /** Returns the elements that can be seen. */
@@ -76,6 +78,15 @@ export function createHands(clock: PageClock): Hands {
       field.dispatchEvent(new InputEvent("input", { bubbles: true }));
       field.dispatchEvent(new Event("change", { bubbles: true }));
       field.blur();
+    },
+
+    search(selector, text) {
+      const field = uncovered(find(selector)) as HTMLInputElement;
+      field.focus();
+      field.value = text;
+      field.dispatchEvent(new InputEvent("input", { bubbles: true }));
+      const enter = () => new KeyboardEvent("keydown", { key: "Enter", bubbles: true });
+      for (let times = 0; times < 2; times += 1) field.dispatchEvent(enter());
     },
 
     pick(field, option) {
