@@ -81,6 +81,10 @@ export function holdEdits(studio: Studio): HeldEdits {
 
   for (const type of ["click", "input", "change"])
     document.body.addEventListener(type, hold, { capture: true });
+  // A click elsewhere closes lists and clears the selection. The user may have opened or selected something since.
+  document.body.addEventListener("click", (event) => {
+    if (isRepeating) event.stopPropagation();
+  });
 
   return {
     repeatHeldEdits,
@@ -95,7 +99,12 @@ function repeatLater(target: HTMLElement, event: Event): () => void {
   const { type } = event;
   if (type === "click") {
     const path = event.composedPath().filter((part) => part instanceof Element);
-    return () => clickAgain(target, path);
+    const toggle = switchOf(target);
+    // A click on the switch itself has already turned it.
+    const wanted = toggle === target ? toggle.checked : !toggle?.checked;
+    return () => {
+      if (toggle?.checked !== wanted) clickAgain(target, path);
+    };
   }
   const { value, type: kind } = target as HTMLInputElement;
   return () => {
@@ -103,6 +112,12 @@ function repeatLater(target: HTMLElement, event: Event): () => void {
     if (kind !== "file") Object.assign(target, { value });
     target.dispatchEvent(new Event(type, { bubbles: true }));
   };
+}
+
+/** Returns the switch that a click on the element turns. */
+function switchOf(target: HTMLElement): HTMLInputElement | null {
+  const control = target instanceof HTMLInputElement ? target : target.closest("label")?.control;
+  return control instanceof HTMLInputElement && control.type === "checkbox" ? control : null;
 }
 
 /**

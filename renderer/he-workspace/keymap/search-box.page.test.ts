@@ -1,22 +1,27 @@
 import { expect, test } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import { pause } from "../../devices/hid/pause";
+import { bindOutsideClicks } from "../../studio/events/outside-clicks";
 import { openTestBench } from "../../studio/test/bench";
 
 const MODEL = "VE75VIRADU";
 
 async function openSearch() {
-  const { bench, state, dom, page, indexOf } = await openTestBench();
+  const studio = await openTestBench();
+  const { bench, state, dom, page, indexOf } = studio;
+  bindOutsideClicks(studio);
   const keyboard = await bench.plug(MODEL);
   bench.choose(MODEL);
   expect(await page.connection.connectDevice(false, null, MODEL)).toBe(true);
-  page.navigation.setTab("keymap");
-  state.selected = new Set([indexOf("KeyJ")]);
-  page.heWorkspace.renderKeyboard();
+  const select = (section: string, code: string) => {
+    page.navigation.setTab(section);
+    page.selection.setGestureSelection([indexOf(code)]);
+  };
+  select("keymap", "KeyJ");
   const { remapCommandSearch: search, remapCommandSuggestions: list, remapPalette: palette } = dom;
   return {
     state,
-    page,
+    select,
     list,
     apply: palette.querySelector<HTMLElement>('[data-remap-action="apply"]'),
     find(text: string) {
@@ -52,15 +57,17 @@ test.each(WAYS)(
   "an action that is found and applied with %s while a profile loads comes after it",
   async (_way, use) => {
     const search = await openSearch();
-    const { state, page, find, stored } = search;
+    const { state, select, find, stored } = search;
     const before = stored();
     find("escape");
     state.profileBusy = true;
     use(search);
-    page.heWorkspace.renderKeyboard();
+    select("lighting", "KeyK");
     await pause(200);
     expect(stored()).toBe(before);
+    const [selected] = state.selected;
     state.profileBusy = false;
     await expect.poll(stored).toBe("0,41,0,0");
+    expect([...state.selected]).toEqual([selected]);
   },
 );
