@@ -188,7 +188,9 @@ export class SharedWishes {
       const wanted = this.#wanted.get(keyOf(ownerIn(view), profile.id));
       for (const [setting, wishes] of wanted?.wishes ?? []) {
         if (!wishes.some(({ at, isRecent }) => at === view.computer && isRecent)) continue;
-        const seen = [profile.settings[setting], this.#basisOf(profile)?.[setting]];
+        const { id, basis, formerBases = [] } = profile;
+        const revisions = [basis, ...formerBases].map((each) => this.#revisions.get(`${id} ${each}`));
+        const seen = [profile.settings, ...revisions].map((settings) => settings?.[setting]);
         for (const wish of wishes)
           wish.isReplaced ||= wish.at !== view.computer && wish.values.some((value) => seen.includes(value));
       }
@@ -215,14 +217,14 @@ export class SharedWishes {
   #changeUser(former: View, view: View): void {
     for (const profile of defaultsIn(view)) {
       const left = this.#wanted.get(keyOf(ownerIn(former), profile.id));
-      const isInAccount = this.#rows.some(({ id, owner }) => id === profile.id && owner === view.user);
+      const inAccount = this.#rows.find(({ id, owner }) => id === profile.id && owner === view.user);
       const known = this.#wanted.get(keyOf(ownerIn(view), profile.id));
       const wanted =
-        known ?? this.#wantedFrom(ownerIn(view), isInAccount ? { ...profile, settings: {} } : profile);
+        known ?? this.#wantedFrom(ownerIn(view), inAccount ? { ...profile, settings: {} } : profile);
       // If the user changes something before this computer has the account's settings, its own may win.
       known?.known.push(profile.settings);
       // Another computer's settings never reached the account, which gets this one's.
-      if (known && !isInAccount) known.isApart = true;
+      if (known && !inAccount) known.isApart = true;
       const shared = this.#rows.find(({ id, owner }) => id === profile.id && owner === former.user);
       if (shared && !view.user) {
         // The device may have been getting the account's settings when the user left.
@@ -232,9 +234,11 @@ export class SharedWishes {
       for (const [setting, wishes] of left?.wishes ?? []) {
         const own = wishes.filter(({ at, isRecent }) => at === view.computer && (!former.user || isRecent));
         if (own.length === 0) continue;
-        wanted.isApart ||= known !== undefined || isInAccount;
+        wanted.isApart ||= known !== undefined || inAccount !== undefined;
         if (!wanted.known.includes(profile.settings)) wanted.known.push(profile.settings);
-        const moved = structuredClone(own);
+        // What the account has already isn't a change there.
+        const there = inAccount?.settings[setting];
+        const moved = structuredClone(own).map((wish) => ({ ...wish, starts: [...wish.starts, there] }));
         // The former user's last changes may stay with that user.
         if (former.user) for (const wish of moved) wish.values.push(...wish.former);
         wanted.wishes.set(setting, [...moved, ...(wanted.wishes.get(setting) ?? [])]);

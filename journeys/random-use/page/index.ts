@@ -12,7 +12,7 @@ import { reachAccounts } from "./account-server";
 import { type PageClock, replaceClock } from "./clock";
 import { type Choice, cardOf, DEEDS, type Deed, type Desk, type Outcome } from "./deeds";
 import { createHands, Impossible } from "./hands";
-import { copyOf, type ProfileCopy, type ProfileRow, recordOf } from "./profile-copies";
+import { basisOf, copyOf, type ProfileCopy, type ProfileRow, recordOf } from "./profile-copies";
 import { optionsAfterUpdate } from "./update-deed";
 
 /** What a test can do on the page, as its user. Runs in the page before the studio's own scripts. */
@@ -96,6 +96,16 @@ function createUser(clock: PageClock) {
     };
     new MutationObserver(note).observe(log, { childList: true });
   });
+
+  /** What the profiles were based on since `profileCopies` was last called, by their ids. */
+  let bases = new Map<string, string[]>();
+  const { setItem } = Storage.prototype;
+  Storage.prototype.setItem = function (this: Storage, key, text) {
+    setItem.call(this, key, text);
+    if (key !== STORE) return;
+    for (const profile of store().profiles)
+      bases.set(profile.id, [...(bases.get(profile.id) ?? []), basisOf(profile)]);
+  };
 
   const familyOf = (model: string) => Object.values<Family>(FAMILIES).find(({ models }) => model in models);
   /** Returns true once a device was made to lose changes. */
@@ -242,9 +252,11 @@ function createUser(clock: PageClock) {
 
     /** Returns the profiles in the page's storage, or else those in the account server's rows. */
     profileCopies(rows?: readonly ProfileRow[]): ProfileCopy[] {
+      const formerBases = rows ? new Map<string, string[]>() : bases;
+      if (!rows) bases = new Map();
       return (rows?.map(recordOf) ?? store().profiles).flatMap((profile) => {
         const family = familyOf(profile.data.layout);
-        return family ? [copyOf(profile, family)] : [];
+        return family ? [{ ...copyOf(profile, family), formerBases: formerBases.get(profile.id) ?? [] }] : [];
       });
     },
 
@@ -258,7 +270,8 @@ function createUser(clock: PageClock) {
       const { logged: before } = look();
       await openSection("Performance");
       await importProfile(deskOf(family), text);
-      const { profile } = look();
+      // The device may have been unplugged since.
+      const { profile } = look(JSON.parse(text).layout);
       const isDone = logged.slice(before).some((entry) => entry.includes("Profile imported"));
       if (!profile || !isDone) throw new Impossible("the file wasn't imported");
       const owner = familyOf(JSON.parse(text).layout);

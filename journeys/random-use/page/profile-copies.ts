@@ -16,6 +16,8 @@ export interface ProfileCopy {
   isPlaceholder: boolean;
   /** The account and its revision that it is based on. */
   basis: string;
+  /** What it was based on since the last look. */
+  formerBases?: readonly string[];
   /** True if the account doesn't have all of it. */
   isUnsent: boolean;
   /** Includes the name. */
@@ -36,8 +38,11 @@ function stableText(value: unknown): string {
   );
 }
 
+export const basisOf = ({ cloudOwnerId = "", cloudRevision = 0 }: ProfileRecord) =>
+  `${cloudOwnerId} ${cloudRevision}`;
+
 export function copyOf(profile: ProfileRecord, family: Family): ProfileCopy {
-  const { id, name, data, ownerId = "", cloudOwnerId = "", cloudRevision = 0 } = profile;
+  const { id, name, data, ownerId = "" } = profile;
   const members = Object.entries(data).filter(([member]) => !OWN.includes(member));
   const settings = Object.entries(family.settings(data.layout)).filter(([, { ofDevice }]) => !ofDevice);
   const isPlaceholder = Boolean(data.needsDeviceSeed);
@@ -47,7 +52,7 @@ export function copyOf(profile: ProfileRecord, family: Family): ProfileCopy {
     model: data.layout,
     owner: ownerId,
     isPlaceholder,
-    basis: `${cloudOwnerId} ${cloudRevision}`,
+    basis: basisOf(profile),
     isUnsent: storedCloudSignatureDigest(profile) !== profileCloudSignatureDigest(profile),
     settings: isPlaceholder
       ? {}
