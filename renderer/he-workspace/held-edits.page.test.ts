@@ -1,8 +1,17 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { pause } from "../devices/hid/pause";
 import { openTestBench } from "../studio/test/bench";
 
 const MODEL = "VE75VIRADU";
+
+async function openKeyboard() {
+  const studio = await openTestBench();
+  const { bench, page } = studio;
+  await bench.plug(MODEL);
+  bench.choose(MODEL);
+  expect(await page.connection.connectDevice(false, null, MODEL)).toBe(true);
+  return studio;
+}
 
 test.each([
   ["itself", (toggle: HTMLElement) => toggle],
@@ -10,10 +19,7 @@ test.each([
 ])(
   "a switch that the user turns off with a click on %s while a profile loads is off, whatever the profile has",
   async (_where, find) => {
-    const { bench, state, dom, page } = await openTestBench();
-    await bench.plug(MODEL);
-    bench.choose(MODEL);
-    expect(await page.connection.connectDevice(false, null, MODEL)).toBe(true);
+    const { state, dom, page } = await openKeyboard();
     page.navigation.setTab("lighting");
     const { lightingPower: toggle } = dom;
     const isOn = () => state.lighting.power === 0;
@@ -28,3 +34,13 @@ test.each([
     expect([toggle.checked, isOn()]).toEqual([false, false]);
   },
 );
+
+test("the button of an update works while a profile loads", async () => {
+  const { state, dom } = await openKeyboard();
+  const open = vi.fn();
+  dom.firmwareUpdateButton.addEventListener("click", open);
+  dom.firmwareUpdateButton.disabled = false;
+  state.profileBusy = true;
+  dom.firmwareUpdateButton.click();
+  expect(open).toHaveBeenCalledOnce();
+});

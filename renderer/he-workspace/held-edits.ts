@@ -34,6 +34,8 @@ export function holdEdits(studio: Studio): HeldEdits {
     target.closest(CONTROLS) !== null &&
     // Users can open a list at any time. Their choice is a change of its select element.
     target.closest(".enhanced-select") === null &&
+    // The update's dialog opens at once and waits by itself.
+    target.closest(".firmware-card") === null &&
     (target.closest(".panel") !== null || places.some((place) => place.contains(target)));
 
   /** Returns the controller of a mechanical keyboard. After a pulled cable, the user is on another page. */
