@@ -11,6 +11,7 @@ import type {
 import {
   normalizeProSeriesAccentLighting,
   proSeriesAccentReadbackIssues,
+  proSeriesAdoptAccentReadback,
 } from "../../devices/pro-keyboard/pro-series-lighting";
 import { modelMinimumFirmware } from "../../registry";
 import type { MechanicalContext } from "./context";
@@ -172,14 +173,19 @@ export function createHardwareRead(context: MechanicalContext): HardwareRead {
     const { backlight } = model.firmware();
     if (backlight.readbackIssues(model.key(), hardware.lighting, lighting).length > 0) {
       changes.push("lighting");
-      showLighting(lighting);
-      hardware.lighting = { ...lighting };
+      const { mode, colorMode } = lighting;
+      // Values that the effect doesn't use may still be those of another profile.
+      hardware.lighting = backlight.adopt(model.key(), { ...runtime.lighting, mode, colorMode }, lighting);
+      showLighting(hardware.lighting);
     }
     const known = model.hasAccentLight() && hardware.knobLighting;
     if (known && proSeriesAccentReadbackIssues(model.key(), known, knobLighting).length > 0) {
       changes.push(model.accentLightLabel());
-      showAccentLight(knobLighting);
-      hardware.knobLighting = { ...knobLighting };
+      const shown = runtime.knobLighting;
+      const { mode, colorMode } = knobLighting;
+      const expected = { ...shown, mode: mode || shown.mode, colorMode };
+      hardware.knobLighting = proSeriesAdoptAccentReadback(model.key(), expected, knobLighting);
+      showAccentLight(hardware.knobLighting);
     }
     if (differingFields(SETTING_NAMES, hardware.config, config).length > 0) {
       changes.push("settings");

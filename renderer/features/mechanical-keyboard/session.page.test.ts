@@ -2,6 +2,7 @@ import { afterEach, beforeEach, describe, expect, test, vi } from "vitest";
 import type { PlugOptions } from "../../../simulator/firmware";
 import type { ProfileController } from "../../core/controllers";
 import type { StudioDom } from "../../core/dom";
+import type { MechanicalLightingState } from "../../devices/mechanical-manager";
 import * as rProReceivers from "../../devices/r-pro-keyboard/r-pro-receiver";
 import { openTestBench } from "../../studio/test/bench";
 import { passing, until } from "../../studio/test/time";
@@ -68,6 +69,21 @@ describe("a change made on the keyboard itself", () => {
     keyboard.press("Fn+PageUp");
     await wait(2000);
     expect([dom.proMacMode.checked, told("Changed on the keyboard")]).toEqual([true, "Knob Light, settings"]);
+  });
+
+  test("doesn't bring along a speed that its effect doesn't use, and that may be another profile's", async () => {
+    const { keyboard, move, wait, page } = await connect("OV75PROV2");
+    const light = () => {
+      const saved = page.mechanical?.profileDriver.snapshot()?.mechanical;
+      return (saved as { lighting: MechanicalLightingState }).lighting;
+    };
+    const { speed } = light();
+    const [STATIC, EFFECT, SPEED] = [4, 2, 4];
+    move(EFFECT, STATIC);
+    move(SPEED, 0);
+    keyboard.press("Fn+ArrowUp");
+    await wait(2000);
+    expect(light()).toMatchObject({ mode: STATIC, brightness: 75, speed });
   });
 
   test("is reported by an R-Pro board; a newer edit on the page stays", async () => {
