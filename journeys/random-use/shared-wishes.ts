@@ -305,12 +305,15 @@ export class SharedWishes {
     // If a user was never online with a Default profile, it is still on its computer.
     const isAwaited = !isDefault(wanted) || this.#sent.has(keyOf(owner, id));
     if (!found) return isAwaited ? [`${id} of ${owner} is gone`] : [];
-    const settings = [...known.flatMap((each) => Object.keys(each)), ...wishes.keys()];
+    const isApart = this.#isApart(wanted);
+    const before = isApart ? known : known.slice(0, 1);
+    const settings = [...before.flatMap((each) => Object.keys(each)), ...wishes.keys()];
     return [...new Set(settings)].flatMap((setting) => {
       const chosen = wishes.get(setting) ?? [];
-      const allowed = this.#isApart(wanted)
-        ? [...known.map((each) => each[setting]), ...chosen.flatMap(({ values }) => values)]
-        : (chosen.at(-1)?.values ?? [known[0]?.[setting]]);
+      const values = before.map((each) => each[setting]);
+      const allowed = isApart
+        ? [...values, ...chosen.flatMap(({ values }) => values)]
+        : (chosen.at(-1)?.values ?? values);
       const value = found.settings[setting];
       return isValue(setting, value, allowed)
         ? []
