@@ -133,7 +133,10 @@ function createUser(clock: PageClock) {
   function look(model = openModel()): Sight {
     const name = document.querySelector("#profileSelectLabel")?.textContent?.trim();
     const { profiles, activeProfileIds } = store();
-    const all = profiles.map(({ id, name, data }) => ({
+    const user = JSON.parse(localStorage.getItem(SESSION) ?? "{}").user ?? { id: "", email: "" };
+    // Other users' profiles may have the same names.
+    const own = profiles.filter(({ ownerId }) => !ownerId || ownerId === user.id);
+    const all = own.map(({ id, name, data }) => ({
       id,
       name,
       model: data.layout,
@@ -147,7 +150,7 @@ function createUser(clock: PageClock) {
       profiles: all,
       plugged: simulator.devices().map(({ modelKey }) => modelKey),
       isBusy: document.querySelector<HTMLButtonElement>("#profileSelectButton")?.disabled ?? true,
-      user: JSON.parse(localStorage.getItem(SESSION) ?? "{}").user ?? { id: "", email: "" },
+      user,
       logged: logged.length,
     };
   }
