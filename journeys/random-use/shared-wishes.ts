@@ -78,6 +78,8 @@ export class SharedWishes {
   /** Profiles that a user has deleted since the last comparison. */
   readonly #deleted = new Set<string>();
   readonly #gone = new Set<string>();
+  /** Users and models with changes that only a computer has. When the user signs in there again, they may be a copy. */
+  readonly #leftBehind = new Set<string>();
   #created: { from: string; to: string } | null = null;
   /** Computers whose latest changes may be missing in their view, because their page was closed then. */
   readonly #unsure = new Set<string>();
@@ -286,7 +288,10 @@ export class SharedWishes {
     const isApart = [...this.#wanted.values()].some(
       (wanted) => wanted.model === model && wanted.owner === owner && wanted.isApart,
     );
-    return this.#known.has(id) || isDefault({ id }) || isApart ? [] : [`No user has created ${name} (${id})`];
+    const isExpected = isApart || this.#leftBehind.has([owner, model].join());
+    return this.#known.has(id) || isDefault({ id }) || isExpected
+      ? []
+      : [`No user has created ${name} (${id})`];
   }
 
   /** Returns true if the profile has changes that its account can't have got in their order. */
@@ -346,8 +351,9 @@ export class SharedWishes {
     for (const copy of everything) if (copy.owner) this.#wantedFrom(copy.owner, copy);
     for (const view of this.#views.values())
       for (const profile of view.user ? [] : defaultsIn(view)) this.#wantedFrom(view.computer, profile);
-    for (const { id, owner, wishes } of former) {
+    for (const { id, owner, model, wishes } of former) {
       const wanted = this.#wanted.get(keyOf(owner, id));
+      if (!wanted && wishes.size > 0) this.#leftBehind.add([owner, model].join());
       for (const [setting, all] of wanted ? wishes : []) {
         const value = wanted?.known[0]?.[setting];
         // The profile may take over later what was changed on the device itself.
