@@ -95,12 +95,18 @@ export class SharedWishes {
     // The page of a device that was just opened has a new Default profile.
     const profile =
       view?.profiles.find((profile) => profile.id === id) ?? (isDefault({ id }) && newDefault(id));
-    if (!view || !profile) return;
+    if (!view) return;
+    // Profiles record their device's own settings too.
+    for (const copy of view.profiles.filter(({ model }) => id.startsWith(`${model}:`)))
+      this.#wantedFrom(ownerIn(view), copy).isApart ||= this.#isBehind(view, copy);
+    if (!profile) return;
     const wanted = this.#wantedFrom(ownerIn(view), profile);
     const before = profile.settings[setting];
     const own = wanted.wishes.get(setting)?.findLast((wish) => wish.at === at && wish.isRecent);
-    if (before === value && value !== null && !own) return;
-    wanted.isApart ||= this.#isBehind(view, profile);
+    const isBehind = this.#isBehind(view, profile);
+    // If another computer has changed the value, the page may know that by now.
+    if (before === value && value !== null && !own && !isBehind) return;
+    wanted.isApart ||= isBehind;
     // A user who sees a value and replaces it no longer wants it, wherever it was kept.
     for (const other of this.#wanted.values()) {
       const isSame = other.id === id;
