@@ -10,7 +10,6 @@ const LINGER = 100;
 export function bindSearchBox(studio: Studio): void {
   const { state, dom, page } = studio;
   const { remapCommandSearch: search, remapCommandSuggestions: list } = dom;
-  const apply = dom.remapPalette.querySelector<HTMLElement>('[data-remap-action="apply"]');
 
   function redraw(): void {
     page.keymap.renderRemapPalette();
@@ -79,7 +78,7 @@ export function bindSearchBox(studio: Studio): void {
       search.select();
     } else {
       if (state.pendingKey) page.keymap.focusSelectedKey();
-      apply?.click();
+      dom.remapPalette.querySelector<HTMLElement>('[data-remap-action="apply"]')?.click();
     }
   }
 
