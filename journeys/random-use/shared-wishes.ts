@@ -223,6 +223,9 @@ export class SharedWishes {
 
   /** A Default profile belongs to the signed-in user, or else to the computer. */
   #changeUser(former: View, view: View): void {
+    // The computer may not know that the account has the former user's changes.
+    for (const { model, isUnsent } of former.user ? defaultsIn(former) : [])
+      if (isUnsent) this.#leftBehind.add([former.user, model].join());
     for (const profile of defaultsIn(view)) {
       const left = this.#wanted.get(keyOf(ownerIn(former), profile.id));
       const inAccount = this.#rows.find(({ id, owner }) => id === profile.id && owner === view.user);
