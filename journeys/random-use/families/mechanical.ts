@@ -145,9 +145,10 @@ function remap(model: string, { firmware }: Board, letter: string, layer: string
       select(hands, key);
       showLayer(hands, layer);
       const reset = "#mechanicalRemapPalette .remap-actions button";
-      if (option !== "Reset" && letter === SEARCHED) hands.search("#mechanicalRemapPalette input", option);
-      else if (option !== "Reset") hands.tap("#mechanicalKeymapActions button", option);
-      else if (hands.seen(reset).length > 0) hands.tap(reset);
+      if (option === "Reset") {
+        if (hands.seen(reset).length > 0) hands.tap(reset);
+      } else if (letter === SEARCHED) hands.search("#mechanicalRemapPalette input", option);
+      else hands.tap("#mechanicalKeymapActions button", option);
     },
     shown(hands) {
       showLayer(hands, layer);

@@ -61,6 +61,14 @@ export function createHands(clock: PageClock): Hands {
     element.click();
   }
 
+  function enterText(selector: string, text: string): HTMLInputElement {
+    const field = uncovered(find(selector)) as HTMLInputElement;
+    field.focus();
+    field.value = text;
+    field.dispatchEvent(new InputEvent("input", { bubbles: true }));
+    return field;
+  }
+
   return {
     seen,
     tap,
@@ -72,19 +80,13 @@ export function createHands(clock: PageClock): Hands {
     },
 
     type(selector, value) {
-      const field = uncovered(find(selector)) as HTMLInputElement;
-      field.focus();
-      field.value = String(value);
-      field.dispatchEvent(new InputEvent("input", { bubbles: true }));
+      const field = enterText(selector, String(value));
       field.dispatchEvent(new Event("change", { bubbles: true }));
       field.blur();
     },
 
     search(selector, text) {
-      const field = uncovered(find(selector)) as HTMLInputElement;
-      field.focus();
-      field.value = text;
-      field.dispatchEvent(new InputEvent("input", { bubbles: true }));
+      const field = enterText(selector, text);
       const enter = () => new KeyboardEvent("keydown", { key: "Enter", bubbles: true });
       for (let times = 0; times < 2; times += 1) field.dispatchEvent(enter());
     },

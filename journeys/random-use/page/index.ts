@@ -97,14 +97,15 @@ function createUser(clock: PageClock) {
     new MutationObserver(note).observe(log, { childList: true });
   });
 
-  /** What the profiles were based on since `profileCopies` was last called, by their ids. */
-  let bases = new Map<string, string[]>();
+  /** What the profiles were based on since `profileCopies` last read them, by their ids. */
+  let bases = new Map<string, Set<string>>();
   const { setItem } = Storage.prototype;
   Storage.prototype.setItem = function (this: Storage, key, text) {
     setItem.call(this, key, text);
-    if (key !== STORE) return;
+    // Without a user, no profile gets another revision.
+    if (key !== STORE || !localStorage.getItem(SESSION)) return;
     for (const profile of store().profiles)
-      bases.set(profile.id, [...(bases.get(profile.id) ?? []), basisOf(profile)]);
+      bases.set(profile.id, (bases.get(profile.id) ?? new Set()).add(basisOf(profile)));
   };
 
   const familyOf = (model: string) => Object.values<Family>(FAMILIES).find(({ models }) => model in models);
@@ -255,12 +256,14 @@ function createUser(clock: PageClock) {
 
     /** Returns the profiles in the page's storage, or else those in the account server's rows. */
     profileCopies(rows?: readonly ProfileRow[]): ProfileCopy[] {
-      const formerBases = rows ? new Map<string, string[]>() : bases;
-      if (!rows) bases = new Map();
-      return (rows?.map(recordOf) ?? store().profiles).flatMap((profile) => {
+      const copies = (rows?.map(recordOf) ?? store().profiles).flatMap((profile) => {
         const family = familyOf(profile.data.layout);
-        return family ? [{ ...copyOf(profile, family), formerBases: formerBases.get(profile.id) ?? [] }] : [];
+        return family ? [copyOf(profile, family)] : [];
       });
+      if (rows) return copies;
+      const former = bases;
+      bases = new Map();
+      return copies.map((copy) => ({ ...copy, formerBases: [...(former.get(copy.id) ?? [])] }));
     },
 
     async exportProfile(family: FamilyName): Promise<string> {

@@ -68,7 +68,7 @@ export function bindSearchBox(studio: Studio): void {
 
   /**
    * Chooses the marked action. A second Enter applies it, and the arrow keys then lead to the next key. Both are clicks,
-   * because those wait while the keyboard gets a profile.
+   * because those wait while the keyboard gets a profile. The action isn't staged before.
    */
   function enter(): void {
     if (state.remapCommand.open) {
