@@ -284,7 +284,7 @@ describe("a keyboard that is in its bootloader", () => {
     });
     const { bench, dom, firmware, press, phase } = await openFirmwareDesk();
     const keyboard = await passing(bench.plug(PLASTIC, { firmware: "bootloader", granted: true }));
-    keyboard.fail("refuse-open", { times: 5 });
+    keyboard.fail("refuse-open", { times: 20 });
     firmware.openFirmwareRecoveryDialog();
     dom.firmwareRecoveryModel.value = "vo61he-pl";
     dom.firmwareRecoveryModel.dispatchEvent(new Event("change"));
