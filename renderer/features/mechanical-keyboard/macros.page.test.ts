@@ -96,7 +96,7 @@ test("an edit made during a write is written right after it, even if that write 
   const codes = () => played()?.map(([, code]) => code);
   keyboard.fail("ignore-write");
   add("A");
-  await expect.poll(status).toBe("Saving…");
+  await expect.poll(status, { interval: 1 }).toBe("Saving…");
   add("B");
   await expect.poll(codes).toEqual([4, 4, 5, 5]);
   await expect.poll(status).toBe("Saved");
