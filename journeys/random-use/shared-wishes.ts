@@ -96,8 +96,9 @@ export class SharedWishes {
     const profile =
       view?.profiles.find((profile) => profile.id === id) ?? (isDefault({ id }) && newDefault(id));
     if (!view) return;
-    // Profiles record their device's own settings too.
-    for (const copy of view.profiles.filter(({ model }) => id.startsWith(`${model}:`)))
+    // Profiles record their device's own settings too. The computer may also keep other users' profiles.
+    const isOwn = ({ owner }: ProfileCopy) => !owner || owner === view.user;
+    for (const copy of view.profiles.filter(({ model }) => id.startsWith(`${model}:`)).filter(isOwn))
       this.#wantedFrom(ownerIn(view), copy).isApart ||= this.#isBehind(view, copy);
     if (!profile) return;
     const wanted = this.#wantedFrom(ownerIn(view), profile);
