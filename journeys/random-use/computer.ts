@@ -134,13 +134,15 @@ export class Computer {
 
   /** Turns this into a new computer. A new browser context would be much slower, because it loads every file again. */
   async reset(): Promise<void> {
-    this.#reached = 0;
+    // Other computers that are new already mustn't make time pass in the former page.
+    this.#isOpen = false;
     this.#tab ??= await this.#context.newPage();
     await this.#tab.goto("about:blank");
     const browser = await this.#context.newCDPSession(this.#tab);
     await browser.send("Storage.clearDataForOrigin", { origin: this.#url, storageTypes: "all" });
     await browser.detach();
     this.errors.length = 0;
+    this.#reached = 0;
     await this.#load();
   }
 
