@@ -22,6 +22,8 @@ export class SharedAccounts {
   readonly #mishaps = new Map<Computer, Mishap[]>();
   readonly #busy = new Set<Computer>();
   readonly #waiting = new Map<Computer, Waiting>();
+  /** What went wrong on a computer while another one waited for it. */
+  #failure: unknown;
   #time = 0;
   #backend = new Backend();
 
@@ -29,6 +31,7 @@ export class SharedAccounts {
   reset(): void {
     this.#time = 0;
     this.#backend = new Backend({ now: () => this.#time });
+    this.#failure = undefined;
     this.recover();
   }
 
@@ -66,6 +69,7 @@ export class SharedAccounts {
     const times = await Promise.all(open.map((computer) => computer.time()));
     const end = Math.max(...times) + milliseconds;
     await Promise.all(this.computers.map((computer) => computer.passUntil(end)));
+    if (this.#failure) throw this.#failure;
   }
 
   /** Runs a task on a computer. Its requests may have to wait for the other computers. */
@@ -118,7 +122,11 @@ export class SharedAccounts {
     const timeOf = (computer: Computer) => this.#waiting.get(computer)?.time ?? Number.POSITIVE_INFINITY;
     const [first] = this.computers.toSorted((one, other) => timeOf(one) - timeOf(other));
     const { time, answers } = this.#waiting.get(first as Computer) as Waiting;
-    for (const other of this.computers) if (!this.#waiting.has(other)) void other.passUntil(time);
+    const noteFailure = (error: unknown) => {
+      this.#failure ??= error;
+    };
+    for (const other of this.computers)
+      if (!this.#waiting.has(other)) void other.passUntil(time).catch(noteFailure);
     if (this.#busy.size > 0) return;
     this.#waiting.delete(first as Computer);
     this.#busy.add(first as Computer);

@@ -19,7 +19,10 @@ interface Wish {
   /** The values that are right. More than one if the change may have been interrupted. */
   values: unknown[];
   former: unknown[];
-  /** The values before the computer's changes. A user who chooses one again has only undone them. */
+  /**
+   * The values before the changes of each computer. A user who chooses one again has only undone them, and another
+   * computer's change wins.
+   */
   readonly starts: readonly unknown[];
   isRecent: boolean;
   /** True if a user has replaced it with another value. */
@@ -117,7 +120,7 @@ export class SharedWishes {
           (isSame && wish.at === at) || (other.owner === wanted.owner && wish.values.includes(before));
     }
     const former = own ? [...own.former, ...own.values] : [before];
-    const starts = [wanted.known[0], this.#basisOf(profile)].map((settings) => settings?.[setting]);
+    const starts = [wanted.known[0], ...this.#basesOf(profile, view)].map((settings) => settings?.[setting]);
     const wish = { at, values: [value], former, starts, isRecent: true, isReplaced: false };
     wanted.wishes.set(setting, [...(wanted.wishes.get(setting) ?? []), wish]);
   }
@@ -189,6 +192,13 @@ export class SharedWishes {
   /** Returns the account's settings that a computer has last got or sent. */
   #basisOf({ id, basis }: ProfileCopy): ProfileCopy["settings"] | undefined {
     return this.#revisions.get(`${id} ${basis}`);
+  }
+
+  /** Returns the settings on which this computer's copy of a profile is based, and those of the user's other computers. */
+  #basesOf(profile: ProfileCopy, { user }: View): (ProfileCopy["settings"] | undefined)[] {
+    const others = [...this.#views.values()].filter((view) => user !== "" && view.user === user);
+    const copies = others.flatMap(({ profiles }) => profiles.filter(({ id }) => id === profile.id));
+    return [profile, ...copies].map((copy) => this.#basisOf(copy));
   }
 
   /** A page may get another computer's value before it makes a user's latest change. The change then replaces it. */
