@@ -378,9 +378,9 @@ export class SharedWishes {
         const value = wanted?.known[0]?.[setting];
         // The profile may take over later what was changed on the device itself.
         const isOpen = all.at(-1)?.values.includes(null) ?? false;
-        // The account doesn't have these changes yet.
+        // The account doesn't have these changes yet. It may get those too that a user has replaced in another profile.
         const waiting = all
-          .filter(({ at, isReplaced }) => !isReplaced && this.#views.get(at)?.user !== owner)
+          .filter(({ at }) => this.#views.get(at)?.user !== owner)
           .filter(({ at, values }) => at === owner || values.some((each) => !isValue(setting, value, [each])))
           .map((wish) => (wish.at === owner ? { ...wish, values: [value] } : wish));
         wanted?.wishes.set(setting, isOpen ? all.slice(-1) : waiting);
