@@ -93,8 +93,9 @@ const press = (code: string, pause: number) =>
   step(`press ${code} on the device`, pause, async ({ catalog, computer, wishes }) => {
     if (code === "power") wishes.interrupted();
     const { model, active, profiles, isBusy } = await computer.do((code) => user.press(code), code);
-    // The new value is the device's own. While the page switches profiles, either may get it.
-    for (const { id } of profiles.filter((each) => each.id === active || (isBusy && each.model === model)))
+    // The new value is the device's own. While the page switches profiles or users, any profile may get it.
+    const isSettled = !isBusy && profiles.some(({ id }) => id === active);
+    for (const { id } of profiles.filter((each) => (isSettled ? each.id === active : each.model === model)))
       for (const setting of catalog.presses[code] ?? []) wishes.set(id, setting, null, { isSure: true });
   });
 
