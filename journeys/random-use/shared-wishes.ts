@@ -78,6 +78,8 @@ export class SharedWishes {
   readonly #sent = new Set<string>();
   /** Profiles that users know. Others must be copies. */
   readonly #known = new Set<string>();
+  /** Profiles that the studio made for one computer's changes. Users may give them other names. */
+  readonly #copies = new Set<string>();
   /** Profiles that a user has deleted since the last comparison. */
   readonly #deleted = new Set<string>();
   readonly #gone = new Set<string>();
@@ -184,6 +186,7 @@ export class SharedWishes {
       this.#sent.add(keyOf(owner, id));
       this.#revisions.set(`${id} ${basis}`, settings);
     }
+    for (const { id, name } of this.#everything()) if (name.includes(" - Copy")) this.#copies.add(id);
     for (const view of views) this.#noteTakenOver(view);
     if (this.#created) this.#noteNew(this.#created);
     this.#created = null;
@@ -350,7 +353,7 @@ export class SharedWishes {
   #findLost(wanted: Wanted, everything: readonly ProfileCopy[]): string[] {
     const { wishes, id, model, owner } = wanted;
     if (!this.#isApart(wanted)) return [];
-    const isCopy = (copy: ProfileCopy) => !this.#known.has(copy.id) || copy.name.includes(" - Copy");
+    const isCopy = (copy: ProfileCopy) => !this.#known.has(copy.id) || this.#copies.has(copy.id);
     const places = everything.filter((copy) => copy.model === model && (copy.id === id || isCopy(copy)));
     const isKept = (setting: string, { values, starts, isReplaced }: Wish) =>
       isReplaced ||
