@@ -290,8 +290,10 @@ function macro({ firmware }: Board, slot: number): Setting {
     options: { ...MACRO_KEYS, nothing: 0 },
     choose(hands, option) {
       hands.tap(tab);
-      if (hands.seen("#mechanicalClearMacro:enabled").length > 0) hands.tap("#mechanicalClearMacro");
-      if (option === "nothing") return;
+      const clear = "#mechanicalClearMacro:enabled";
+      // The page may not show a step yet that was added while it gets its profile. Then there is nothing to clear.
+      if (option === "nothing") return hands.tap(clear);
+      if (hands.seen(clear).length > 0) hands.tap(clear);
       hands.pick("label:has(#mechanicalMacroAction)", option);
       hands.tap("#mechanicalAddMacroAction");
     },
