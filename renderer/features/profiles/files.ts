@@ -40,8 +40,8 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
     return isRecord(data) && settings.some((member) => data[member] != null);
   }
 
-  async function readFile(file: File): Promise<ProfileData> {
-    const data = parsed(await file.text());
+  function readProfile(text: string): ProfileData {
+    const data = parsed(text);
     const layout = isRecord(data) && data.layout;
     const current = profiles.currentProfileModelKey();
     if (layout && layout !== current) {
@@ -52,21 +52,23 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
     return profileDataWithoutGamepadMode(data) as ProfileData;
   }
 
-  async function load(file: File): Promise<void> {
-    const data = await readFile(file);
+  async function load(name: string, data: ProfileData): Promise<void> {
     await profiles.whileProfileBusy(async () => {
       const previous = profiles.profileRollbackPoint();
       await profiles.applyProfileSnapshot(data, { silent: true });
-      if (await profiles.syncProfileToHardware({ name: file.name, data })) return;
+      if (await profiles.syncProfileToHardware({ name, data })) {
+        // Saved when this task ends, before a keyboard that is just connecting gets the profile again.
+        profiles.saveActiveProfile();
+        return;
+      }
       const restored = await profiles.restoreProfileHardwareSnapshot(previous.name, previous.data);
       const outcome = restored
         ? "The previous profile remains active."
         : "Reconnect the keyboard to finish restoring the previous profile.";
       throw new Error(`Hardware verification failed. ${outcome}`);
     });
-    profiles.saveActiveProfile();
     profiles.renderProfileSelect();
-    page.core.log("Profile imported", file.name);
+    page.core.log("Profile imported", name);
   }
 
   /** Returns the settings on the page, or the last saved ones while the page is still being filled. */
@@ -88,9 +90,10 @@ export function createProfileFiles(context: ProfileContext): ProfileFiles {
       if (!file) return;
       try {
         if (file.size > MAX_LOCAL_PROFILE_BYTES) throw new Error("File is too large.");
+        const text = await file.text();
         await profiles.deviceSettled();
         if (settingsAreMoving()) throw new Error("Finish the firmware update first.");
-        await load(file);
+        await load(file.name, readProfile(text));
       } catch (error) {
         page.core.log("Profile import failed", errorMessage(error));
       }

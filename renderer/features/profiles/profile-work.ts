@@ -1,7 +1,7 @@
 import { pause } from "../../devices/hid/pause";
 import type { PeripheralType } from "../../registry";
 import type { ProfileContext } from "./context";
-import { screensOf } from "./page-owner";
+import { screensOf, showsKeyboard } from "./page-owner";
 
 export interface ProfileWork {
   /**
@@ -34,6 +34,8 @@ export function createProfileWork({ state, page, profiles }: ProfileContext): Pr
     async deviceSettled() {
       const isMoving = () =>
         state.profileBusy || page.readIn.settingsAreMixed(screensOf(profiles.currentProfileModelKey()));
+      // A keyboard that was just opened is about to be read.
+      if (showsKeyboard(state)) await page.connection.keyboardConnectionsSettled();
       do {
         while (isMoving()) await pause(BUSY_POLL_MS);
         await profiles.waitForLastEdits();

@@ -461,9 +461,14 @@ describe("a profile's file", () => {
     const first = await studio.connect();
     const data = { ...studio.profiles.snapshotProfileState(), socdPower: true };
     await studio.unplug();
-    const connecting = studio.connect(first.memory());
-    while (!studio.page.readIn.settingsAreMixed()) await nextTask();
-    await studio.profiles.importProfile(new File([JSON.stringify(data)], "mine.json"));
+    let connecting = Promise.resolve(first);
+    // The keyboard is plugged in while the browser reads the file.
+    const text = async () => {
+      connecting = studio.connect(first.memory());
+      while (!studio.page.readIn.settingsAreMixed()) await nextTask();
+      return JSON.stringify(data);
+    };
+    await studio.profiles.importProfile(Object.assign(new File([], "mine.json"), { text }));
     const { memory } = await connecting;
     expect([memory().socd.on, studio.active()?.data.socdPower]).toEqual([true, true]);
   });

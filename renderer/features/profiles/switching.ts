@@ -4,7 +4,7 @@ import { nextTask } from "../../devices/hid/next-task";
 import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
-import { settingsAreMixed, showsKeyboard } from "./page-owner";
+import { settingsAreMixed } from "./page-owner";
 import { cloneProfileValue, profileLayout, profileSettingsSignature } from "./records";
 import { noteShownProfile } from "./shown-profile";
 
@@ -145,8 +145,6 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     if (id === state.activeProfileId) return true;
     setProfileSwitchBusy(true, profile, { deferOverlayMs: NO_OVERLAY_MS });
     try {
-      // A keyboard that is just being connected may be of another model.
-      if (showsKeyboard(state)) await page.connection.keyboardConnectionsSettled();
       await profiles.deviceSettled();
       const modelKey = profileLayout(profile);
       if (!state.profiles.includes(profile) || latestChoice !== id) return undefined;

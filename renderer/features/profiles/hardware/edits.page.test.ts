@@ -201,6 +201,20 @@ test("a file that is chosen while the keyboard gets another profile is imported"
   expect([memory().socd.on, state.activeProfileId]).toEqual([true, "other"]);
 });
 
+test("a keyboard that is waiting for its profile during an import gets the imported one", async () => {
+  const desk = await openKeyboardDesk();
+  const { profiles, state, memory } = desk;
+  const file = new File(
+    [JSON.stringify({ ...profiles.snapshotProfileState(), socdPower: true })],
+    "mine.json",
+  );
+  const importing = profiles.importProfile(file);
+  await until(() => isBusy(desk));
+  await passing(profiles.reconcileActiveProfileAfterHydration(profiles.currentProfile()));
+  await passing(importing);
+  expect([memory().socd.on, state.profiles[0]?.data.socdPower]).toEqual([true, true]);
+});
+
 test("values that weren't applied yet survive when the keyboard gets a lost change again", async () => {
   const desk = await openKeyboardDesk();
   const { state, dom, memory, press } = desk;
