@@ -264,8 +264,9 @@ export class SharedWishes {
         // What the account has already isn't a change there.
         const there = inAccount?.settings[setting];
         const moved = structuredClone(own).map((wish) => ({ ...wish, starts: [...wish.starts, there] }));
-        // The former user's last changes may stay with that user.
-        if (former.user) for (const wish of moved) wish.values.push(...wish.former);
+        // The former user's last changes may stay with that user, whose account may also have replaced them here.
+        if (former.user)
+          for (const wish of moved) wish.values.push(...wish.former, profile.settings[setting]);
         wanted.wishes.set(setting, [...moved, ...(wanted.wishes.get(setting) ?? [])]);
       }
       if (!former.user) this.#wanted.delete(keyOf(ownerIn(former), profile.id));
