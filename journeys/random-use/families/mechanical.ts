@@ -144,10 +144,9 @@ function remap(model: string, { firmware }: Board, letter: string, layer: string
     choose(hands, option) {
       select(hands, key);
       showLayer(hands, layer);
-      const reset = "#mechanicalRemapPalette .remap-actions button";
-      if (option === "Reset") {
-        if (hands.seen(reset).length > 0) hands.tap(reset);
-      } else if (letter === SEARCHED) hands.search("#mechanicalRemapPalette input", option);
+      // The button appears once the keyboard has confirmed another action.
+      if (option === "Reset") hands.tap("#mechanicalRemapPalette .remap-actions button");
+      else if (letter === SEARCHED) hands.search("#mechanicalRemapPalette input", option);
       else hands.tap("#mechanicalKeymapActions button", option);
     },
     shown(hands) {
