@@ -255,7 +255,7 @@ function lightSettings(
       choose: (hands, option) => hands.tap(`${controls.effects} [data-mode="${effects[option]}"]`),
       shown: (hands) => Number(hands.seen(`${controls.effects} .is-active`)[0]?.dataset.mode ?? 0),
       stored: (data) => ifLit(stored(data), stored(data).effect),
-      // The keyboard's own keys may choose effects that the studio doesn't offer. It shows the first one then.
+      // The keyboard's own keys may choose effects that the studio doesn't offer. It shows another one then.
       held(memory) {
         const { effect } = held(memory);
         const isOffered = document.querySelector(`${controls.effects} [data-mode="${effect}"]`) !== null;

@@ -34,7 +34,7 @@ export function createProfileWork({ state, page, profiles }: ProfileContext): Pr
     async deviceSettled() {
       const isMoving = () =>
         state.profileBusy || page.readIn.settingsAreMixed(screensOf(profiles.currentProfileModelKey()));
-      // A keyboard that was just opened is about to be read.
+      // A keyboard that was just opened is about to be read, and may be of another model.
       if (showsKeyboard(state)) await page.connection.keyboardConnectionsSettled();
       do {
         while (isMoving()) await pause(BUSY_POLL_MS);
