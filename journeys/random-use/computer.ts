@@ -136,9 +136,9 @@ export class Computer {
   async reset(): Promise<void> {
     // Other computers that are new already mustn't make time pass in the former page.
     this.#isOpen = false;
-    this.#tab ??= await this.#context.newPage();
-    await this.#tab.goto("about:blank");
-    const browser = await this.#context.newCDPSession(this.#tab);
+    const tab = await this.#openTab();
+    await this.#whileOthersWait(() => tab.goto("about:blank"));
+    const browser = await this.#context.newCDPSession(tab);
     await browser.send("Storage.clearDataForOrigin", { origin: this.#url, storageTypes: "all" });
     await browser.detach();
     this.errors.length = 0;
@@ -153,9 +153,12 @@ export class Computer {
   async close(): Promise<void> {
     if (!this.#isOpen) return;
     this.#isOpen = false;
-    // A closed tab forgets this.
-    await this.#tab?.evaluate(() => sessionStorage.clear());
-    await this.#tab?.goto("about:blank");
+    const tab = await this.#openTab();
+    await this.#whileOthersWait(async () => {
+      // A closed tab forgets this.
+      await tab.evaluate(() => sessionStorage.clear());
+      await tab.goto("about:blank");
+    });
   }
 
   switchOff(): Promise<void> {
@@ -187,9 +190,13 @@ export class Computer {
     if (this.isOpen) await this.do((time) => user.clock.pass(Math.max(0, time - Date.now())), time);
   }
 
-  async #load(go: (tab: Page) => Promise<unknown> = (tab) => tab.goto(this.#url)): Promise<void> {
+  async #openTab(): Promise<Page> {
     this.#tab ??= await this.#context.newPage();
-    const tab = this.#tab;
+    return this.#tab;
+  }
+
+  async #load(go: (tab: Page) => Promise<unknown> = (tab) => tab.goto(this.#url)): Promise<void> {
+    const tab = await this.#openTab();
     await this.#whileOthersWait(async () => {
       await go(tab);
       this.#isOpen = true;

@@ -20,7 +20,8 @@ export class SharedAccounts {
   readonly computers: Computer[] = [];
   readonly offline = new Set<Computer>();
   readonly #mishaps = new Map<Computer, Mishap[]>();
-  readonly #busy = new Set<Computer>();
+  /** What each computer does. */
+  readonly #tasks = new Map<Computer, Promise<unknown>>();
   readonly #waiting = new Map<Computer, Waiting>();
   /** What went wrong on a computer while another one waited for it. */
   #failure: unknown;
@@ -72,13 +73,16 @@ export class SharedAccounts {
     if (this.#failure) throw this.#failure;
   }
 
-  /** Runs a task on a computer. Its requests may have to wait for the other computers. */
+  /** Runs a task on a computer, after the former one. Its requests may have to wait for the other computers. */
   async during<Result>(computer: Computer, task: () => Promise<Result>): Promise<Result> {
-    this.#busy.add(computer);
+    // The computer may still let time pass for the others.
+    while (this.#tasks.has(computer)) await this.#tasks.get(computer)?.catch(() => {});
+    const running = task();
+    this.#tasks.set(computer, running);
     try {
-      return await task();
+      return await running;
     } finally {
-      this.#busy.delete(computer);
+      this.#tasks.delete(computer);
       this.#continue();
     }
   }
@@ -111,14 +115,14 @@ export class SharedAccounts {
     return new Promise((answer) => {
       const { answers = [] } = this.#waiting.get(computer) ?? {};
       this.#waiting.set(computer, { time, answers: [...answers, answer] });
-      this.#busy.delete(computer);
       this.#continue();
     });
   }
 
   /** Answers the earliest requests, once the other computers have reached the same time. */
   #continue(): void {
-    if (this.#busy.size > 0 || this.#waiting.size === 0) return;
+    const isBusy = () => [...this.#tasks.keys()].some((computer) => !this.#waiting.has(computer));
+    if (isBusy() || this.#waiting.size === 0) return;
     const timeOf = (computer: Computer) => this.#waiting.get(computer)?.time ?? Number.POSITIVE_INFINITY;
     const [first] = this.computers.toSorted((one, other) => timeOf(one) - timeOf(other));
     const { time, answers } = this.#waiting.get(first as Computer) as Waiting;
@@ -127,9 +131,8 @@ export class SharedAccounts {
     };
     for (const other of this.computers)
       if (!this.#waiting.has(other)) void other.passUntil(time).catch(noteFailure);
-    if (this.#busy.size > 0) return;
+    if (isBusy()) return;
     this.#waiting.delete(first as Computer);
-    this.#busy.add(first as Computer);
     for (const answer of answers) answer();
   }
 }
