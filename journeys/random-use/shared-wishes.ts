@@ -231,8 +231,9 @@ export class SharedWishes {
     for (const [setting, wishes] of source?.wishes ?? []) {
       if (setting === "name") continue; // it has a name of its own
       const recent = wishes.filter(({ at, isRecent }) => at === view.computer && isRecent);
+      const copies = structuredClone(recent);
       // What is lost then is found in the other profile.
-      const copies = structuredClone(recent).map((wish) => ({ ...wish, isReplaced: wanted.isApart }));
+      for (const wish of copies) wish.isReplaced ||= wanted.isApart;
       wanted.wishes.set(setting, copies);
     }
   }
