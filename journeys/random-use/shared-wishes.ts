@@ -197,11 +197,12 @@ export class SharedWishes {
     return this.#revisions.get(`${id} ${basis}`);
   }
 
-  /** Returns the settings on which this computer's copy of a profile is based, and those of the user's other computers. */
+  /** Returns the account's settings of a profile, and those on which the copies on the user's computers are based. */
   #basesOf(profile: ProfileCopy, { user }: View): (ProfileCopy["settings"] | undefined)[] {
     const others = [...this.#views.values()].filter((view) => user !== "" && view.user === user);
     const copies = others.flatMap(({ profiles }) => profiles.filter(({ id }) => id === profile.id));
-    return [profile, ...copies].map((copy) => this.#basisOf(copy));
+    const inAccount = this.#rows.find(({ id, owner }) => id === profile.id && owner === user);
+    return [inAccount?.settings, ...[profile, ...copies].map((copy) => this.#basisOf(copy))];
   }
 
   /** A page may get another computer's value before it makes a user's latest change. The change then replaces it. */
