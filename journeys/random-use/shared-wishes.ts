@@ -188,6 +188,7 @@ export class SharedWishes {
     }
     for (const { id, name } of this.#everything()) if (name.includes(" - Copy")) this.#copies.add(id);
     for (const view of views) this.#noteTakenOver(view);
+    for (const view of this.#views.values()) this.#noteSameDevice(view);
     if (this.#created) this.#noteNew(this.#created);
     this.#created = null;
   }
@@ -217,6 +218,22 @@ export class SharedWishes {
         for (const wish of wishes)
           wish.isReplaced ||= wish.at !== view.computer && wish.values.some((value) => seen.includes(value));
       }
+    }
+  }
+
+  /** Notes if a user has changed a Default profile that another computer has made too, for its own device. */
+  #noteSameDevice({ user, computer, profiles }: View): void {
+    for (const { id, basis, isUnsent } of user ? profiles : []) {
+      const wanted = this.#wanted.get(keyOf(user, id));
+      const wasSent = !basis.endsWith(" 0"); // the first revision is 1
+      if (wasSent || !isUnsent || !wanted?.wishes.size) continue;
+      const others = [...this.#views.values()].filter(
+        (view) => view.user === user && view.computer !== computer,
+      );
+      const inAccount = this.#rows.filter(({ owner }) => owner === user);
+      const copies = [...inAccount, ...others.flatMap(defaultsIn)].filter((copy) => copy.id === id);
+      wanted.isApart ||= copies.length > 0;
+      wanted.known.push(...copies.map(({ settings }) => settings));
     }
   }
 
