@@ -282,6 +282,11 @@ export class SharedWishes {
         if (own.length === 0) continue;
         wanted.isApart ||= known !== undefined || inAccount !== undefined;
         if (!wanted.known.includes(profile.settings)) wanted.known.push(profile.settings);
+        // The user has replaced the account's value that this computer still had.
+        const basis = defaultsIn(former).find(({ id }) => id === profile.id);
+        const replaced = basis && this.#basisOf(basis)?.[setting];
+        for (const wish of known?.wishes.get(setting) ?? [])
+          wish.isReplaced ||= wish.values.includes(replaced);
         // What the account has already isn't a change there.
         const there = inAccount?.settings[setting];
         const moved = structuredClone(own).map((wish) => ({ ...wish, starts: [...wish.starts, there] }));
