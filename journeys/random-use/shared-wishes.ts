@@ -133,7 +133,12 @@ export class SharedWishes {
     const others = [...this.#views.values()].filter(
       (view) => view.user === user && view.computer !== computer,
     );
+    const wishes = [...(this.#wanted.get(keyOf(user, id))?.wishes.values() ?? [])].map((all) => all.at(-1));
+    // A page may take over later what was changed on its device.
+    const isOpen = ({ computer }: View) =>
+      wishes.some((wish) => wish?.at === computer && wish.values.includes(null));
     const isChanged = (view: View) =>
+      isOpen(view) ||
       view.profiles.some((profile) => profile.id === id && profile.isUnsent && !profile.isPlaceholder) ||
       [...this.#recent(view.computer)].length > 0 ||
       this.#unsure.has(view.computer);
