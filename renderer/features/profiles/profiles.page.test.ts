@@ -312,6 +312,18 @@ describe("another profile", () => {
     expect([state.profileBusy, state.profileApplyingId]).toEqual([false, ""]);
   });
 
+  test("keeps its settings if the keyboard refuses it after the first one's owner has signed out", async () => {
+    const { profiles, agreement, keyboard, state, active } = await openWithTwo();
+    await profiles.selectLocalProfile("profile-game");
+    state.profiles = state.profiles.filter(({ id }) => id !== "profile-game");
+    keyboard.fail("refuse-write", { after: 4, times: 12 });
+    expect(await profiles.selectLocalProfile(`default:${OV75}`)).toBe(false);
+    profiles.saveActiveProfile();
+    expect(active()?.name).toBe("Default profile");
+    expect(agreement().slice(1, 3)).toEqual([7, 7]);
+    expect(active()?.data.socdPower).toBe(false);
+  });
+
   test("that is chosen while the keyboard gets its settings again is loaded afterwards", async () => {
     const { profiles, agreement, active } = await openWithTwo();
     const repair = profiles.reconcileActiveProfileAfterHydration(active() ?? null);

@@ -10,8 +10,8 @@ import { noteShownProfile } from "./shown-profile";
 
 export interface ProfileSwitching {
   /**
-   * Activates the profile, after its device has been opened and earlier work with profiles has ended. Returns false if that
-   * failed, and undefined if the user has chosen another profile or device since.
+   * Activates the profile, after its device has been opened and earlier work with profiles has ended. Returns false if the
+   * device didn't take it, and undefined if the user has chosen another profile or device since.
    */
   selectLocalProfile(id: string): Promise<boolean | undefined>;
   setProfileSwitchBusy(
@@ -120,6 +120,12 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
     const previous = profileRollbackPoint();
     await profiles.showActiveProfile({ ...profile, ...target });
     const synced = await profiles.syncProfileToHardware(target);
+    if (!synced && !profiles.currentProfile() && profiles.profileIsAvailableForCurrentUser(profile)) {
+      // The user of the previous profile has signed out, so this one stays. The device gets it at the next connection.
+      profiles.rememberActiveProfile(profile);
+      profiles.persistProfiles({ syncCloud: false });
+      return false;
+    }
     if (!synced) {
       page.heWorkspace.forgetHeldEdits();
       const restored = await restoreProfileHardwareSnapshot(previous.name, previous.data);
