@@ -121,7 +121,9 @@ export class SharedWishes {
         wish.isReplaced ||=
           (isSame && wish.at === at) || (other.owner === wanted.owner && wish.values.includes(before));
     }
-    const former = own ? [...own.former, ...own.values] : [before];
+    // The device may still have a value that was chosen on the device itself.
+    const isOpen = wanted.wishes.get(setting)?.at(-1)?.values.includes(null);
+    const former = own ? [...own.former, ...own.values] : [before, ...(isOpen ? [null] : [])];
     const starts = [wanted.known[0], ...this.#basesOf(profile, view)].map((settings) => settings?.[setting]);
     const wish = { at, values: [value], former, starts, isRecent: true, isReplaced: false };
     wanted.wishes.set(setting, [...(wanted.wishes.get(setting) ?? []), wish]);
