@@ -16,6 +16,7 @@ export function createFinishMenu({ dom, ports, state, parts }: HeadsetContext): 
 
   for (const option of dom.ovCordaSkinButtons) {
     option.addEventListener("click", () => {
+      setOpen(false);
       setSkin(option.dataset.cordaSkin ?? "");
       parts.saveWhenProfileIdle("skin");
     });
@@ -30,7 +31,6 @@ export function createFinishMenu({ dom, ports, state, parts }: HeadsetContext): 
       option.ariaSelected = String(isCurrent);
     }
     setText(dom.ovCordaSkinSelectLabel, OV_CORDA_MODELS[state.skin].label);
-    setOpen(false);
     if (parts.connected()) ports.onConnectionChange();
   }
 

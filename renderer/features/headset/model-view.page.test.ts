@@ -129,6 +129,7 @@ test("a guide closes with its button, and when another view or section is chosen
 test("a chosen finish is shown on the model and saved in the profile", async () => {
   const { dom, controller, saveActiveProfile } = await openModel({ dongle: true });
   dom.ovCordaSkinSelectButton.click();
+  controller.setSkin("black"); // the headset gets its profile
   expect(dom.ovCordaSkinSelectButton.ariaExpanded).toBe("true");
   dom.ovCordaSkinSelectMenu.querySelector<HTMLElement>("[data-corda-skin=white]")?.click();
   expect([view.state.skin, dom.ovCordaSkinSelectLabel.textContent]).toEqual(["white", "White"]);

@@ -4,7 +4,6 @@ import { control } from "./elements";
 
 export interface FinishMenu {
   renderFinishMenu(): void;
-  closeFinishMenu(): void;
 }
 
 /** Creates the menu of the 3D model's finishes, in the header. */
@@ -23,13 +22,14 @@ export function createFinishMenu({ state, product, parts }: MouseContext): Finis
     option.role = "option";
     option.dataset.mouseSkin = id;
     option.textContent = text;
-    option.addEventListener("click", () => parts.setSkin(id));
+    option.addEventListener("click", () => {
+      setOpen(false);
+      parts.setSkin(id);
+    });
     return option;
   }
 
   return {
-    closeFinishMenu: () => setOpen(false),
-
     renderFinishMenu() {
       const { modelKey, viewer } = product().spec;
       const finishes = Object.entries(viewer.models);

@@ -38,7 +38,7 @@ export function createModelView(context: MouseContext): ModelView {
   const { dom, state, product, parts, ports, texts } = context;
   const container = control("tormakMouseViewer", HTMLElement);
   const viewSwitch = control("tormakMouseViewSwitch", HTMLElement);
-  const { renderFinishMenu, closeFinishMenu } = createFinishMenu(context);
+  const { renderFinishMenu } = createFinishMenu(context);
   let viewer: MouseModelViewer | null = null;
   let isRequested = false;
   let drawnModel = "";
@@ -156,7 +156,6 @@ export function createModelView(context: MouseContext): ModelView {
         }
       }
       renderFinishMenu();
-      closeFinishMenu();
       viewer?.setConfig(config);
       viewer?.setSkin(skin);
       ports.onSkinChange();
