@@ -129,12 +129,20 @@ export class SharedWishes {
     wanted.wishes.set(setting, [...(wanted.wishes.get(setting) ?? []), wish]);
   }
 
+  /** Returns a profile as a user's account has it. */
+  #inAccount(user: string, id: string): ProfileCopy | undefined {
+    return this.#rows.find((row) => row.id === id && row.owner === user);
+  }
+
+  /** Returns the other computers of the same user. */
+  #othersOf({ user, computer }: View): View[] {
+    return [...this.#views.values()].filter((view) => view.user === user && view.computer !== computer);
+  }
+
   /** Returns true if another computer has changed the profile, and this one doesn't know it yet. */
-  #isBehind({ user, computer }: View, { id, basis }: ProfileCopy): boolean {
-    const row = this.#rows.find((row) => row.id === id && row.owner === user);
-    const others = [...this.#views.values()].filter(
-      (view) => view.user === user && view.computer !== computer,
-    );
+  #isBehind(view: View, { id, basis }: ProfileCopy): boolean {
+    const { user } = view;
+    const row = this.#inAccount(user, id);
     const wishes = [...(this.#wanted.get(keyOf(user, id))?.wishes.values() ?? [])].map((all) => all.at(-1));
     // A page may take over later what was changed on its device.
     const isOpen = ({ computer }: View) =>
@@ -144,7 +152,9 @@ export class SharedWishes {
       view.profiles.some((profile) => profile.id === id && profile.isUnsent && !profile.isPlaceholder) ||
       [...this.#recent(view.computer)].length > 0 ||
       this.#unsure.has(view.computer);
-    return user !== "" && ((row !== undefined && row.basis !== basis) || others.some(isChanged));
+    return (
+      user !== "" && ((row !== undefined && row.basis !== basis) || this.#othersOf(view).some(isChanged))
+    );
   }
 
   copy(from: string, to: string): void {
@@ -209,8 +219,10 @@ export class SharedWishes {
   #basesOf(profile: ProfileCopy, { user }: View): (ProfileCopy["settings"] | undefined)[] {
     const others = [...this.#views.values()].filter((view) => user !== "" && view.user === user);
     const copies = others.flatMap(({ profiles }) => profiles.filter(({ id }) => id === profile.id));
-    const inAccount = this.#rows.find(({ id, owner }) => id === profile.id && owner === user);
-    return [inAccount?.settings, ...[profile, ...copies].map((copy) => this.#basisOf(copy))];
+    return [
+      this.#inAccount(user, profile.id)?.settings,
+      ...[profile, ...copies].map((copy) => this.#basisOf(copy)),
+    ];
   }
 
   /** A page may get another computer's value before it makes a user's latest change. The change then replaces it. */
@@ -229,16 +241,14 @@ export class SharedWishes {
   }
 
   /** Notes if a user has changed a Default profile that another computer has made too, for its own device. */
-  #noteSameDevice({ user, computer, profiles }: View): void {
+  #noteSameDevice(view: View): void {
+    const { user, profiles } = view;
     for (const { id, basis, isUnsent } of user ? profiles : []) {
       const wanted = this.#wanted.get(keyOf(user, id));
       const wasSent = !basis.endsWith(" 0"); // the first revision is 1
       if (wasSent || !isUnsent || !wanted?.wishes.size) continue;
-      const others = [...this.#views.values()].filter(
-        (view) => view.user === user && view.computer !== computer,
-      );
-      const inAccount = this.#rows.filter(({ owner }) => owner === user);
-      const copies = [...inAccount, ...others.flatMap(defaultsIn)].filter((copy) => copy.id === id);
+      const there = this.#othersOf(view).flatMap(defaultsIn);
+      const copies = [this.#inAccount(user, id) ?? [], there.filter((copy) => copy.id === id)].flat();
       wanted.isApart ||= copies.length > 0;
       wanted.known.push(...copies.map(({ settings }) => settings));
     }
@@ -270,7 +280,7 @@ export class SharedWishes {
       if (isUnsent) this.#leftBehind.add([former.user, model].join());
     for (const profile of defaultsIn(view)) {
       const left = this.#wanted.get(keyOf(ownerIn(former), profile.id));
-      const inAccount = this.#rows.find(({ id, owner }) => id === profile.id && owner === view.user);
+      const inAccount = this.#inAccount(view.user, profile.id);
       const known = this.#wanted.get(keyOf(ownerIn(view), profile.id));
       const wanted =
         known ?? this.#wantedFrom(ownerIn(view), inAccount ? { ...profile, settings: {} } : profile);
@@ -278,7 +288,7 @@ export class SharedWishes {
       known?.known.push(profile.settings);
       // Another computer's settings never reached the account, which gets this one's.
       if (known && !inAccount) known.isApart = true;
-      const shared = this.#rows.find(({ id, owner }) => id === profile.id && owner === former.user);
+      const shared = this.#inAccount(former.user, profile.id);
       if (shared && !view.user) {
         // The device may have been getting the account's settings when the user left.
         wanted.known.push(shared.settings);
