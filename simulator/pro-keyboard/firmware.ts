@@ -33,6 +33,9 @@ export const OWN_KEYS: Readonly<Record<string, (block: Uint8Array) => void>> = {
   "Fn+KeyS": (block) => {
     block[39] = 1;
   },
+  "Fn+MetaLeft": (block) => {
+    block[40] = block[40] ? 0 : 1;
+  },
   "Fn+PageUp": (block) => {
     block[12] = ((block[12] ?? 0) + 1) % 5;
   },

@@ -121,6 +121,16 @@ describe("a change made on the keyboard itself", () => {
     expect([shown(), saveActiveProfile.mock.calls.length]).toEqual([mode, mode === "Mac" ? 1 : 0]);
   });
 
+  test("is saved whenever it is made, also just before the Mac/Windows switch is checked", async () => {
+    const { keyboard, wait, dom, saveActiveProfile } = await connect("OV87RPRO");
+    for (let presses = 1; presses <= 8; presses += 1) {
+      saveActiveProfile.mockClear();
+      keyboard.press("Fn+MetaLeft");
+      await wait(2250);
+      expect([dom.proWinLock.checked, saveActiveProfile.mock.calls.length]).toEqual([presses % 2 === 1, 1]);
+    }
+  });
+
   test("is shown even if an R-Pro board's first answer gets lost", async () => {
     const { keyboard, wait, brightness } = await connect("VO61RPRO");
     keyboard.fail("lose-reply");

@@ -3,6 +3,8 @@ import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { MechanicalManager } from "../../devices/mechanical-manager";
 import { familyForModel, familyRailItems } from "../../registry";
 import type { MechanicalContext } from "./context";
+import { differingFields } from "./hardware-read";
+import { SETTING_NAMES } from "./keyboard-settings";
 import { createMechanicalRuntime, keepEdits } from "./runtime";
 
 export interface MechanicalSession
@@ -63,9 +65,10 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
     await manager.functionQueue;
     const config = await parts.readConfig(manager);
     if (!isOpen() || hardwareSyncs > 0) return;
-    const moved = config.macMode !== runtime.config?.macMode;
+    // This may be the first reading after the user has changed another setting on the keyboard.
+    const changed = differingFields(SETTING_NAMES, runtime.config ?? {}, config).length > 0;
     parts.showConfig(config);
-    if (!moved) return;
+    if (!changed) return;
     render();
     ports.saveActiveProfile();
   }
