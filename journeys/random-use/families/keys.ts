@@ -8,10 +8,24 @@ const LAYOUTS = import.meta.glob<Layout>("../../../renderer/public/data/layouts/
   import: "default",
 });
 
-/** Returns the number that page and profiles give to a letter's key. */
-export function numberOf(model: string, letter: string): number {
+/** Returns a keyboard's keys by the numbers that page and profiles give them. */
+export function keysOf(model: string): ReadonlyMap<number, string> {
   const layout = Object.entries(LAYOUTS).find(([file]) => file.endsWith(`/${model}.json`))?.[1];
-  return Number(layout?.keys.find(({ code }) => code === `Key${letter}`)?.index);
+  return new Map(layout?.keys.map(({ code, index }) => [Number(index), code]));
+}
+
+/** Returns the number of a letter's key. */
+export function numberOf(model: string, letter: string): number {
+  return [...keysOf(model)].find(([, code]) => code === `Key${letter}`)?.[0] ?? Number.NaN;
+}
+
+/** Returns a short text that differs if any of the values does. */
+export function digest(values: readonly unknown[]): string {
+  const sum = [...JSON.stringify(values)].reduce(
+    (sum, character) => (Math.imul(sum, 31) + character.charCodeAt(0)) | 0,
+    0,
+  );
+  return `#${sum >>> 0}`;
 }
 
 export const hex = (bytes: number[] = []) =>

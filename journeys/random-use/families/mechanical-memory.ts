@@ -18,6 +18,8 @@ export interface Light {
   speed: number | undefined;
   /** Undefined while it shows a rainbow. */
   color: string | undefined;
+  /** Only the R Series has one: 1 reverses the effect. */
+  direction?: number | undefined;
 }
 
 interface Contents {
@@ -64,7 +66,7 @@ export const R_SERIES: Firmware = {
     return start === 0xffff ? 0 : (macros[start + 3] ?? 0);
   },
   read({ layers, colors, profile, macros, light, sleep }) {
-    const [, , effect, brightness, speed, , colorMode, , hue] = light;
+    const [, , effect, brightness, speed, direction, colorMode, , hue] = light;
     return {
       layers: layers[profile],
       colors: colors[profile],
@@ -74,6 +76,7 @@ export const R_SERIES: Firmware = {
         brightness,
         speed: speed || undefined, // effects without a speed store 0
         color: colorMode === 0 ? undefined : colorOfHue(hue),
+        direction,
       },
       settings: { autoSleepTime: sleep },
     };

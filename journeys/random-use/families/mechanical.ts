@@ -1,17 +1,15 @@
 import type { ProfileData } from "../../../renderer/core/state/profiles";
 import type { Hands } from "../page/hands";
 import type { Family, Setting } from "./family";
-import { hex, numberOf } from "./keys";
+import { digest, hex, keysOf, numberOf } from "./keys";
+import { BOARDS, type Board, inProfile, type LightFacts } from "./mechanical-boards";
 import {
   COLORS,
   colorOfHue,
   colorOfRgb,
-  type Entry,
-  type Firmware,
   type Light,
   PRO,
   R_PRO,
-  R_SERIES,
   VIA,
   WIRELESS_R_PRO,
 } from "./mechanical-memory";
@@ -22,95 +20,6 @@ const LETTERS = ["Q", "W", "F"] as const;
 const SEARCHED = "F";
 const CANVAS = "#mechanicalKeyboardCanvas";
 
-interface LightFacts {
-  brightest: number;
-  fastest: number;
-  /** Some effects, with their numbers. */
-  effects: Readonly<Record<string, number>>;
-  /** True if a chosen color doesn't change the effect to Static. */
-  colorKeepsEffect?: boolean;
-}
-
-interface Board {
-  title: string;
-  links?: Family["models"][string]["links"];
-  firmware: Firmware;
-  light: LightFacts;
-  /** The light around the knob, along the edge or behind the logo. */
-  accent?: LightFacts;
-}
-
-const PRO_EFFECTS = { Static: 4, Breathing: 3, Reactive: 14, Rainbow: 2, "Per-key": 253 };
-const ACCENT_EFFECTS = { Static: 4, Breathing: 3, Rainbow: 1 };
-const rSeries = (title: string, effects: LightFacts["effects"], links: Board["links"] = [{}]): Board => ({
-  title,
-  links,
-  firmware: R_SERIES,
-  light: { brightest: 4, fastest: 4, effects: { Static: 1, Breathing: 2, ...effects } },
-});
-const CABLE_AND_RECEIVER = [{}, { link: "receiver" }];
-
-/** A run uses neighbors in this table, so these have different firmwares. */
-const BOARDS: Readonly<Record<string, Board>> = {
-  OV75PROV2: {
-    title: "OV75 Pro V2",
-    firmware: PRO,
-    light: { brightest: 85, fastest: 6, effects: PRO_EFFECTS },
-    accent: { brightest: 85, fastest: 6, effects: ACCENT_EFFECTS, colorKeepsEffect: true },
-  },
-  OVR61: rSeries("OVR61", { Reactive: 14, Rainbow: 4, "Per-key": 16 }),
-  VO61PRO: {
-    title: "VO61 Pro",
-    firmware: VIA,
-    light: { brightest: 255, fastest: 255, effects: { Static: 1, Breathing: 5, Reactive: 31, Rainbow: 12 } },
-    accent: { brightest: 200, fastest: 4, effects: { Static: 5, Breathing: 4, Rainbow: 1 } },
-  },
-  VO61PROFACTORY: {
-    title: "VO61 Pro",
-    links: [{ firmware: "first" }],
-    firmware: PRO,
-    light: { brightest: 85, fastest: 4, effects: PRO_EFFECTS },
-    accent: { brightest: 85, fastest: 4, effects: { Static: 4, Breathing: 2, Rainbow: 1 } },
-  },
-  OVR87: rSeries("OVR87", { Reactive: 12, Rainbow: 3, "Per-key": 15 }, [{ firmware: "older" }]),
-  OV87RPRO: {
-    title: "OV87R PRO",
-    links: CABLE_AND_RECEIVER,
-    firmware: WIRELESS_R_PRO,
-    light: { brightest: 160, fastest: 4, effects: PRO_EFFECTS },
-    accent: { brightest: 160, fastest: 4, effects: ACCENT_EFFECTS },
-  },
-  OVR100: rSeries("OVR100", { Reactive: 13, Rainbow: 4, "Per-key": 16 }),
-  OV100RPRO: {
-    title: "OV100R PRO",
-    links: CABLE_AND_RECEIVER,
-    firmware: WIRELESS_R_PRO,
-    light: { brightest: 180, fastest: 4, effects: PRO_EFFECTS },
-  },
-  VO61RPRO: {
-    title: "VO61R PRO",
-    firmware: R_PRO,
-    light: { brightest: 120, fastest: 4, effects: PRO_EFFECTS },
-  },
-};
-
-interface StoredLight {
-  enabled?: boolean;
-  mode: number;
-  brightness: number;
-  speed: number;
-  colorMode: number;
-  hue: number;
-}
-interface StoredKeyboard {
-  keyMaps: Record<string, Entry[]>;
-  keyColors: { index: number; r: number; g: number; b: number }[];
-  macroData: number[];
-  lighting: StoredLight;
-  knobLighting: StoredLight;
-  settings: Record<string, unknown>;
-}
-const inProfile = ({ mechanical }: ProfileData) => mechanical as unknown as StoredKeyboard;
 const LAYER_NAMES = ["base", "fn", "layer2", "layer3"];
 
 // ---- Keys
@@ -141,6 +50,7 @@ function remap(model: string, { firmware }: Board, letter: string, layer: string
   return {
     at: "Key mapping",
     options: { ...Object.fromEntries(names.map((name) => [name, name])), Reset: "own" },
+    sets: { "all keys": null },
     choose(hands, option) {
       select(hands, key);
       showLayer(hands, layer);
@@ -163,6 +73,83 @@ function remap(model: string, { firmware }: Board, letter: string, layer: string
   };
 }
 
+/** All keys on all layers, also on those that the page doesn't show. */
+function allKeys(model: string, { firmware }: Board): Setting {
+  const { parts, layers } = firmware;
+  const keys = [...keysOf(model)];
+  return {
+    at: "Key mapping",
+    options: Object.fromEntries(
+      Object.keys(layers).flatMap((layer) => [
+        [`Escape on ${layer}`, undefined],
+        [`Reset on ${layer}`, undefined],
+      ]),
+    ),
+    sets: {
+      "all keys": null,
+      ...Object.fromEntries(
+        Object.keys(layers).flatMap((layer) => LETTERS.map((letter) => [`${letter} on ${layer}`, null])),
+      ),
+    },
+    choose(hands, option) {
+      const [action = "", layer = ""] = option.split(" on ");
+      if (hands.seen("#mechanicalSelectAll:enabled").length > 0) hands.tap("#mechanicalSelectAll");
+      showLayer(hands, layer);
+      if (action === "Reset") hands.tap("#mechanicalRemapPalette .remap-actions button");
+      else hands.tap("#mechanicalKeymapActions button", action);
+    },
+    stored(data) {
+      const layers = Object.values(inProfile(data).keyMaps);
+      return digest(
+        layers.map((entries) =>
+          keys.map(([key]) => {
+            const entry = entries.find(({ index }) => index === key);
+            return entry && parts.map((part) => entry[part]);
+          }),
+        ),
+      );
+    },
+    held: (memory) =>
+      digest(
+        firmware
+          .read(memory)
+          .layers.map((layer) => keys.map(([, code]) => layer[code]?.slice(0, parts.length))),
+      ),
+  };
+}
+
+/** The colors of all keys. */
+function allColors(model: string, { firmware, light }: Board): Setting {
+  const keys = [...keysOf(model)].filter(([, code]) => code !== "AudioVolumeMute" && code !== "RotaryKnob");
+  return {
+    at: "Lighting",
+    options: { "#00b8ff": undefined, off: undefined },
+    sets: {
+      "all colors": null,
+      effect: light.effects["Per-key"],
+      rainbow: null,
+      ...Object.fromEntries(LETTERS.map((letter) => [`color of ${letter}`, null])),
+    },
+    choose(hands, option) {
+      hands.tap(`#mechanicalLightModes [data-mode="${light.effects["Per-key"]}"]`);
+      if (hands.seen("#mechanicalSelectAll:enabled").length > 0) hands.tap("#mechanicalSelectAll");
+      const palette = "#mechanicalLightingPalette";
+      if (option === "off") hands.tap(`${palette} .palette-foot button`);
+      else hands.type(`${palette} input[type=color]`, option);
+    },
+    stored(data) {
+      const { keyColors } = inProfile(data);
+      return digest(
+        keys.map(([key]) => {
+          const color = keyColors.find(({ index }) => index === key);
+          return color && [color.r, color.g, color.b];
+        }),
+      );
+    },
+    held: (memory) => digest(keys.map(([, code]) => firmware.read(memory).colors?.[code])),
+  };
+}
+
 function keyColor(model: string, { firmware, light }: Board, letter: string): Setting {
   const key = cap(model, letter);
   const perKey = light.effects["Per-key"];
@@ -175,7 +162,7 @@ function keyColor(model: string, { firmware, light }: Board, letter: string): Se
       select(hands, key);
       hands.tap(`#mechanicalLightingPalette [data-swatch="${option}"]`);
     },
-    sets: { effect: perKey },
+    sets: { effect: perKey, rainbow: null, "all colors": null },
     stored(data) {
       const color = inProfile(data).keyColors.find(({ index }) => index === numberOf(model, letter));
       return color && hex([color.r, color.g, color.b]);
@@ -188,6 +175,7 @@ function keyColor(model: string, { firmware, light }: Board, letter: string): Se
 
 interface LightControls {
   power: string;
+  rainbow: string;
   effects: string;
   brightness: string;
   speed: string;
@@ -195,6 +183,7 @@ interface LightControls {
 }
 const LIGHT_CONTROLS: LightControls = {
   power: "#mechanicalLightingPower",
+  rainbow: "#mechanicalRainbow",
   effects: "#mechanicalLightModes",
   brightness: "#mechanicalBrightness",
   speed: "#mechanicalSpeed",
@@ -202,6 +191,7 @@ const LIGHT_CONTROLS: LightControls = {
 };
 const ACCENT_CONTROLS: LightControls = {
   power: "#proKnobLightPower",
+  rainbow: "#proKnobLightRainbow",
   effects: "#proKnobLightModes",
   brightness: "#proKnobLightBrightness",
   speed: "#proKnobLightSpeed",
@@ -223,12 +213,15 @@ function lightSettings(
   const stored = (data: ProfileData): Light => {
     const { lighting, knobLighting } = inProfile(data);
     const light = which === "light" ? lighting : knobLighting;
-    const { enabled, mode, brightness, speed, colorMode, hue } = light;
+    const { enabled, mode, brightness, speed, colorMode, hue, direction } = light;
     const color = colorMode === firmware.rainbow ? undefined : colorOfHue(hue);
-    return { effect: enabled === false ? 0 : mode, brightness, speed, color };
+    return { effect: enabled === false ? 0 : mode, brightness, speed, color, direction };
   };
   /** Some boards forget the values of a light that is off. */
   const ifLit = <Value>(light: Light, value: Value) => (light.effect === 0 ? undefined : value);
+  const colored = [effects.Static, effects.Breathing, effects.Reactive];
+  const ifColored = ({ effect, color }: Light) =>
+    effect !== 0 && colored.includes(effect) ? color === undefined : undefined;
   const slider = (name: "brightness" | "speed", most: number): Setting => ({
     at,
     options: { half: Math.floor(most / 2), full: most },
@@ -252,6 +245,7 @@ function lightSettings(
     [`${prefix}effect`]: {
       at,
       options: effects,
+      sets: { [`${prefix}rainbow`]: null },
       choose: (hands, option) => hands.tap(`${controls.effects} [data-mode="${effects[option]}"]`),
       shown: (hands) => Number(hands.seen(`${controls.effects} .is-active`)[0]?.dataset.mode ?? 0),
       stored: (data) => ifLit(stored(data), stored(data).effect),
@@ -261,6 +255,19 @@ function lightSettings(
         const isOffered = document.querySelector(`${controls.effects} [data-mode="${effect}"]`) !== null;
         return effect !== 0 && isOffered ? effect : undefined;
       },
+    },
+    // Some effects are a rainbow themselves, and others can't show one.
+    [`${prefix}rainbow`]: {
+      at,
+      options: { on: true, off: false },
+      sets: { [`${prefix}effect`]: null },
+      choose(hands, option) {
+        hands.flip(controls.rainbow, option === "on");
+      },
+      shown: () => (input(controls.rainbow)?.disabled ? undefined : input(controls.rainbow)?.checked),
+      stored: (data) => ifColored(stored(data)),
+      // The accent light's effects ignore what these keyboards store.
+      held: (memory) => (firmware === VIA || which === "accent" ? undefined : ifColored(held(memory))),
     },
     [`${prefix}brightness`]: slider("brightness", brightest),
     [`${prefix}speed`]: slider("speed", fastest),
@@ -278,6 +285,28 @@ function lightSettings(
   };
 }
 
+/** The direction of an effect that moves across the keyboard. */
+const direction = ({ firmware, light }: Board): Setting => {
+  const ifMoving = (light: Light, effect: number | undefined) =>
+    light.effect === effect ? light.direction : undefined;
+  return {
+    at: "Lighting",
+    options: { 0: 0, 1: 1 },
+    sets: { effect: light.effects.Wave, rainbow: null },
+    choose(hands, option) {
+      hands.tap(`#mechanicalLightModes [data-mode="${light.effects.Wave}"]`);
+      hands.tap(`#mechanicalDirectionGroup button:nth-child(${Number(option) + 1})`);
+    },
+    shown: (hands) =>
+      Number(hands.seen("#mechanicalDirectionGroup button:last-child")[0]?.classList.contains("is-active")),
+    stored: (data) => {
+      const { mode, direction } = inProfile(data).lighting;
+      return ifMoving({ effect: mode, direction } as Light, light.effects.Wave);
+    },
+    held: (memory) => ifMoving(firmware.read(memory).light, light.effects.Wave),
+  };
+};
+
 // ---- Macros
 
 const MACRO_KEYS = { 1: 0x1e, Escape: 0x29, Tab: 0x2b };
@@ -292,6 +321,7 @@ function macro({ firmware }: Board, slot: number): Setting {
   return {
     at: "Macros",
     options: { ...MACRO_KEYS, nothing: 0 },
+    sets: { "all macros": null },
     choose(hands, option) {
       hands.tap(tab);
       const clear = "#mechanicalClearMacro:enabled";
@@ -311,6 +341,24 @@ function macro({ firmware }: Board, slot: number): Setting {
     held: (memory) => firstKey(firmware.read(memory).macros),
   };
 }
+
+/** The whole memory of macros. Only the third one has steps that aren't just a key. */
+const allMacros = ({ firmware }: Board): Setting => ({
+  at: "Macros",
+  options: { "Hold down": undefined, "Let go": undefined, "Wait 300 ms": undefined, Remove: undefined },
+  sets: { "all macros": null },
+  choose(hands, option) {
+    const press = "#mechanicalMacroPressField label";
+    hands.tap("#mechanicalMacroSlots button:nth-child(3)");
+    if (option === "Remove") return hands.tap("#mechanicalMacroTimeline button");
+    if (option === "Wait 300 ms") return hands.type("#mechanicalMacroTimeline input", 300);
+    hands.pick(press, option);
+    hands.tap("#mechanicalAddMacroAction");
+    hands.pick(press, "Press and let go");
+  },
+  stored: (data) => (hasUnsavedMacros() ? null : digest(inProfile(data).macroData)),
+  held: (memory) => digest([...Array.from(firmware.read(memory).macros)]),
+});
 
 // ---- Settings
 
@@ -358,11 +406,14 @@ function settings(model: string, board: Board): Record<string, Setting> {
   const colors = LETTERS.map((letter) => [`color of ${letter}`, keyColor(model, board, letter)]);
   return {
     ...Object.fromEntries(remaps),
-    ...(light.effects["Per-key"] && Object.fromEntries(colors)),
+    "all keys": allKeys(model, board),
+    ...(light.effects["Per-key"] && { ...Object.fromEntries(colors), "all colors": allColors(model, board) }),
     ...lightSettings("", board, light, "light"),
     ...(accent && lightSettings("accent ", board, accent, "accent")),
+    "all macros": allMacros(board),
     "first macro": macro(board, 0),
     "second macro": macro(board, 1),
+    ...(light.effects.Wave && { direction: direction(board) }),
     ...(firmware !== VIA && { "sleep time": sleepTime(board, "#mechanicalSleepTime", "autoSleepTime") }),
     ...(PRO_FIRMWARES.includes(firmware) && {
       "deep sleep": sleepTime(board, "#proDeepSleepTime", "deepSleepTime"),
@@ -381,7 +432,8 @@ export const MECHANICAL_KEYBOARDS: Family = {
   presses: {
     "Fn+ArrowUp": ["brightness"],
     "Fn+KeyS": ["Mac mode"],
-    "Fn+PageUp": ["accent light", "accent effect"],
+    "Fn+MetaLeft": ["Win key lock"],
+    "Fn+PageUp": ["accent light", "accent effect", "accent rainbow"],
   },
   tidy: deselect,
 };

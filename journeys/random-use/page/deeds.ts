@@ -1,3 +1,4 @@
+import { defaultProfileId } from "../../../renderer/features/profiles/records";
 import { catalogModelKeyForModel } from "../../../renderer/registry";
 import type { DeviceHandle } from "../../../simulator/handle";
 import type { PageClock } from "./clock";
@@ -317,6 +318,22 @@ export const DEEDS = {
       hands.type(".profile-rename input", name);
       hands.tap(".profile-rename button");
       return { profile, name };
+    },
+  },
+  "reset the keyboard to factory settings": {
+    weight: 2,
+    choices: { after: [60, 400, 1500] },
+    async act({ look, hands, clock }, { after }) {
+      const { model } = look();
+      hands.tap('#deviceRailNav [aria-label^="Settings"]');
+      hands.tap("#mechanicalFactoryReset");
+      await hands.until(() => hands.seen("#confirmFactoryResetButton").length > 0);
+      await clock.pass(after);
+      hands.tap("#confirmFactoryResetButton");
+      // The Default profile gets the factory settings.
+      const profile = defaultProfileId(model);
+      await hands.until(() => look(model).active === profile, 20_000);
+      return { profile, reset: profile };
     },
   },
   "update the firmware": UPDATE_FIRMWARE,
