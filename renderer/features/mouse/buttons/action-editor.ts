@@ -1,9 +1,9 @@
-import type { KeyContext } from "../../../devices/mouse/mouse-settings";
+import type { ButtonAction, KeyContext, MouseSettings } from "../../../devices/mouse/mouse-settings";
 import type { MouseContext } from "../context";
 import { MOUSE_IDS } from "../control-ids";
 import { control } from "../elements";
 import type { ActionKind } from "../state";
-import { editableButtons, editorKind } from "./button-actions";
+import { type ActionContent, editableButtons, editorKind, withAction } from "./button-actions";
 import { createMacroForm } from "./macro-form";
 import { createNamedShortcut } from "./named-shortcut";
 import { createStepList, type StepList } from "./step-list";
@@ -14,6 +14,13 @@ export interface ActionEditor {
   openActionEditor(buttonIndex: number, kind: ActionKind): void;
   /** Resets an editor that the user hasn't changed, because the button was given an action elsewhere. */
   leaveActionEditor(): void;
+}
+
+/** What a button gets from the form. */
+interface EditedAction extends ActionContent {
+  /** The button's action afterwards. Undefined if the form has no valid one. */
+  readonly action?: ButtonAction;
+  write(): Promise<unknown>;
 }
 
 const RAW_OPTION = "raw";
@@ -137,58 +144,82 @@ export function createActionEditor(context: MouseContext): ActionEditor {
     timeline.releaseHeight();
   }
 
-  /**
-   * Reads the form, and returns the function that writes it. By the time that runs, the form may show another button.
-   */
-  function saveAction(buttonIndex: number, kind: ActionKind): () => Promise<unknown> {
+  /** Reads the form. By the time that its content is written, the form may show another button. */
+  function saveAction(buttonIndex: number, kind: ActionKind): EditedAction {
     const mouse = session();
     const { functions, namedKeys } = product();
     if (kind === "raw") {
       const bytes = rawBytes.map(({ value }) => Number(value));
-      return async () => mouse.setRawButtonAction?.(buttonIndex, bytes);
+      return {
+        action: { type: bytes[0], param: 0, bytes },
+        write: async () => mouse.setRawButtonAction?.(buttonIndex, bytes),
+      };
     }
     if (kind === "macro") {
       const typed = macro.read();
       parts.stopMacroRecording();
-      return async () => {
-        await mouse.setMacro(buttonIndex, typed);
-        await mouse.setButtonAssignment(buttonIndex, { type: functions.macro, param: namedKeys ? 0 : 1 });
+      const action = { type: functions.macro, param: namedKeys ? 0 : 1 };
+      return {
+        action,
+        macro: typed,
+        async write() {
+          await mouse.setMacro(buttonIndex, typed);
+          await mouse.setButtonAssignment(buttonIndex, action);
+        },
       };
     }
     if (namedKeys) {
       const typed = namedShortcut.read();
-      return () => mouse.setShortcut(buttonIndex, typed);
+      return {
+        action: {
+          type: functions.shortcut,
+          param: 0,
+          bytes: [functions.shortcut, typed.modifiers, typed.key],
+        },
+        shortcut: typed,
+        write: () => mouse.setShortcut(buttonIndex, typed),
+      };
     }
     const keys: KeyContext[] = shortcut.read().map(({ type, value }) => ({ type, value }));
-    return async () => {
-      await mouse.setShortcut(buttonIndex, keys);
-      // If the mouse supports raw actions, the shortcut itself is the button's action.
-      if (functions.raw === undefined) {
-        await mouse.setButtonAssignment(buttonIndex, { type: functions.shortcut, param: 0 });
-      }
+    // If the mouse supports raw actions, the shortcut itself is the button's action.
+    const isAction = functions.raw !== undefined;
+    const bytes = [functions.shortcut, keys[0]?.type ?? 0, keys[0]?.value ?? 0, 0];
+    const action = { type: functions.shortcut, param: 0, ...(isAction && { bytes }) };
+    return {
+      action,
+      shortcut: keys,
+      async write() {
+        await mouse.setShortcut(buttonIndex, keys);
+        if (!isAction) await mouse.setButtonAssignment(buttonIndex, action);
+      },
     };
   }
 
-  function disableAction(buttonIndex: number, kind: ActionKind): () => Promise<void> {
+  function disableAction(buttonIndex: number, kind: ActionKind): EditedAction {
     const mouse = session();
     const preset = parts.buttonOptions(buttonIndex).find(({ id }) => id === "disabled");
-    const disabled = preset ?? { type: product().functions.disabled, param: 0 };
-    return async () => {
-      if (kind === "macro") await mouse.clearMacro(buttonIndex);
-      await mouse.setButtonAssignment(buttonIndex, disabled);
+    const action = preset ?? { type: product().functions.disabled, param: 0 };
+    return {
+      action,
+      async write() {
+        if (kind === "macro") await mouse.clearMacro(buttonIndex);
+        await mouse.setButtonAssignment(buttonIndex, action);
+      },
     };
   }
 
   function write(label: string, prepare: typeof saveAction): void {
     const { buttonIndex, kind } = settleTarget();
     const written = edits;
-    const task = prepared(() => prepare(buttonIndex, kind));
+    const edited = prepared(() => prepare(buttonIndex, kind));
     const save = async () => {
-      await task();
+      await edited.write();
       if (edits === written) state.actionEditor.dirty = false;
     };
+    const { action } = edited;
+    const shows = (settings: MouseSettings) => withAction(settings, buttonIndex, action ?? {}, edited);
     // Name the button, so that this write doesn't replace a waiting one for another button.
-    void parts.mutate(label, save, { replaces: `${label} ${buttonIndex}` });
+    void parts.mutate(label, save, { replaces: `${label} ${buttonIndex}`, ...(action && { shows }) });
   }
 
   /** Checks the fields. Otherwise, the mouse would store the nearest possible value without telling the user. */
@@ -273,11 +304,11 @@ export function createActionEditor(context: MouseContext): ActionEditor {
   };
 }
 
-/** Delays an error until the task runs, so that it is shown like any other failed write. */
-function prepared(prepare: () => () => Promise<unknown>): () => Promise<unknown> {
+/** Delays an error until the action is written, so that it is shown like any other failed write. */
+function prepared(prepare: () => EditedAction): EditedAction {
   try {
     return prepare();
   } catch (error) {
-    return () => Promise.reject(error);
+    return { write: () => Promise.reject(error) };
   }
 }

@@ -1,11 +1,11 @@
-import type { ButtonAssignment, ButtonPreset, MouseSettings } from "../../../devices/mouse/mouse-settings";
+import type { ButtonAssignment, ButtonPreset } from "../../../devices/mouse/mouse-settings";
 import type { MouseButton } from "../../../devices/mouse/mouse-spec";
 import { span } from "../../../ui/span";
 import type { MouseContext } from "../context";
 import { MOUSE_IDS } from "../control-ids";
 import { control } from "../elements";
 import { isPrimaryButton, PRIMARY_BUTTON_ID, PRIMARY_CLICK_LOCKED_MESSAGE } from "../left-click-lock";
-import { actionLabel, editorKind, presetIdOf, presetsForButton } from "./button-actions";
+import { actionLabel, editorKind, presetIdOf, presetsForButton, withAction } from "./button-actions";
 
 export interface ButtonAssignments {
   /** Returns the actions that a button can have. The primary button can only be Left click. */
@@ -112,16 +112,6 @@ export function createButtonAssignments(context: MouseContext): ButtonAssignment
       }
     },
   };
-}
-
-function withAction(settings: MouseSettings, index: number, preset: ButtonPreset): MouseSettings {
-  const { type, param, bytes } = preset;
-  const assignments = settings.buttons.assignments.map((former) =>
-    former.index === index
-      ? { index, type, param, ...(bytes && { bytes: [...bytes] }), supported: former.supported }
-      : former,
-  );
-  return { ...settings, buttons: { ...settings.buttons, assignments } };
 }
 
 type OptionEntry = Pick<ButtonPreset, "id" | "label" | "group"> & { disabled?: boolean };

@@ -1,4 +1,11 @@
-import type { ButtonAssignment, ButtonPreset, MouseSettings } from "../../../devices/mouse/mouse-settings";
+import type {
+  ButtonAction,
+  ButtonAssignment,
+  ButtonPreset,
+  MouseMacro,
+  MouseSettings,
+  MouseShortcut,
+} from "../../../devices/mouse/mouse-settings";
 import type { MouseButton } from "../../../devices/mouse/mouse-spec";
 import { isPrimaryButton, PRIMARY_BUTTON_ID } from "../left-click-lock";
 import type { MouseProduct } from "../products";
@@ -58,6 +65,35 @@ export function actionLabel(product: MouseProduct, settings: MouseSettings, inde
   const id = presetIdOf(product, settings, assignment);
   const preset = offeredPresets(product, settings).find((preset) => preset.id === id);
   return preset ? withoutPlace(preset.label) : "Custom action";
+}
+
+/** The shortcut or macro that an action plays. */
+export interface ActionContent {
+  readonly shortcut?: MouseShortcut;
+  readonly macro?: MouseMacro;
+}
+
+/** Returns the settings with another action for a button. */
+export function withAction(
+  settings: MouseSettings,
+  button: number,
+  { type = 0, param = 0, bytes }: ButtonAction,
+  { shortcut, macro }: ActionContent = {},
+): MouseSettings {
+  const { assignments, shortcuts, macros } = settings.buttons;
+  return {
+    ...settings,
+    buttons: {
+      ...settings.buttons,
+      assignments: assignments.map((former) =>
+        former.index === button
+          ? { index: button, type, param, ...(bytes && { bytes: [...bytes] }), supported: former.supported }
+          : former,
+      ),
+      shortcuts: shortcuts.with(button, shortcut ?? null),
+      macros: macros.with(button, macro ?? null),
+    },
+  };
 }
 
 /** Returns a preset's name without "(edit below)", which is only true in the list above the editor. */

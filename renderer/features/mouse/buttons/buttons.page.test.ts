@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { ProfileData } from "../../../core/state/profiles";
 import { PRIMARY_CLICK_LOCKED_MESSAGE } from "../left-click-lock";
 import { connectedMouse } from "../test/connected-mouse";
 
@@ -232,6 +233,40 @@ test.each([
   await saved();
   expect(list(2).value).toBe("disabled");
 });
+
+test.each([
+  ["PB318", "Macro"],
+  ["PB318", "Shortcut"],
+  ["TORMAK_V2", "Macro"],
+  ["TORMAK_V2", "Shortcut"],
+  ["TORMAK_V2", "Advanced raw action"],
+  ["SELKA", "Macro"],
+  ["SELKA", "Shortcut"],
+])(
+  "%s: if the page closes while a button is being saved, the profile has it (%s)",
+  async (modelKey, kind) => {
+    const { byId, click, onBoard, saved, mouse, controller } = await openButtons(modelKey);
+    const { profileDriver: driver } = controller;
+    const stored = () => (["action", "macro", "shortcut"] as const).map((what) => onBoard(what, 1));
+    const before = mouse.memory();
+    const former = stored();
+    choose(byId("ActionKind"), kind);
+    if (kind === "Macro") await click("Add event");
+    else if (kind === "Shortcut" && modelKey !== "SELKA") await click("Add context");
+    else if (kind !== "Shortcut") type(byId("RawType"), 0x22);
+    byId("SaveAction").click();
+    const data = driver.snapshot() as ProfileData;
+    await saved();
+    const wanted = stored();
+    expect(wanted).not.toEqual(former);
+
+    mouse.firmware.restore(before);
+    await driver.hydrate();
+    await driver.apply(data, { silent: true });
+    await driver.sync({ name: "", data }, { logResult: true });
+    expect(stored()).toEqual(wanted);
+  },
+);
 
 function utf8(text: string): number[] {
   return [...new TextEncoder().encode(text)];

@@ -40,6 +40,8 @@ const OTHER_LIGHTS: readonly Setting[] = [
     offered: ({ dpiLighting }) => dpiLighting.supported,
     write: (session, [state, mode, speed, brightness]) =>
       session.setDpiLighting({ state, mode, speed, brightness }),
+    keep: ({ dpiLighting }, [state, mode, speed, brightness]) =>
+      Object.assign(dpiLighting, { state, mode, speed, brightness }),
   }),
   setting({
     label: "4K receiver lighting",
