@@ -142,6 +142,8 @@ export interface MouseSession {
    * this.
    */
   hasOtherProfile?(): Promise<boolean>;
+  /** Returns whether the mouse surely has the button's macro from the settings. For mice that can't report their macros. */
+  hasMacro?(index: number): boolean;
   /** Writes a whole profile, with one verified write for each table that differs. */
   applyDesiredSettings?(desired: MouseSettings): Promise<MouseSettings>;
 }

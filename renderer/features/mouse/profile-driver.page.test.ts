@@ -122,6 +122,31 @@ test("a DPI stage that was chosen on the mouse is kept when its profile loads, b
   expect(settings()).toEqual({ ...(saved.tormakMouse as object), currentDpiStage: 2 });
 });
 
+test("a mouse that can't report its macros gets them again when it reconnects, as they may have changed", async () => {
+  const { mouse, bench, controller, profileWith, take } = await openProfiles("TORMAK_V2");
+  const data = profileWith(({ buttons }) => {
+    buttons.assignments[3] = {
+      index: 3,
+      type: 0x70,
+      param: 0x010204,
+      bytes: [0x70, 4, 2, 1],
+      supported: true,
+    };
+    buttons.macros[3] = MACRO;
+  });
+  await take(data);
+  const macros = () => (mouse.firmware.memory() as { macros: Record<number, Uint8Array> }).macros;
+  const written = macros()[4]?.slice();
+  // On another computer, the button gets another macro.
+  macros()[4]?.set([99], 5);
+  mouse.unplug();
+  await expect.poll(controller.connected).toBe(false);
+  const again = await bench.plug("TORMAK_V2", { firmware: "readable", granted: true });
+  expect(await controller.connect({ request: false })).toBe(true);
+  await take(data);
+  expect((again.memory() as { macros: Record<number, Uint8Array> }).macros[4]).toEqual(written);
+});
+
 test("an active DPI stage that is off in a profile stays off", async () => {
   const { snapshot, settings, profileWith, take } = await openProfiles("TORMAK_V2");
   const first = snapshot();

@@ -49,7 +49,11 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
       if (!wanted) return false;
       await parts.writesSettled();
       const held = parts.heldSettings();
-      if (held && isHeld(held, data.tormakMouse, wanted)) parts.showReading(held, session());
+      const mouse = session();
+      const hasMacros = wanted.buttons.macros.every(
+        (macro, index) => !macro || mouse.hasMacro?.(index) !== false,
+      );
+      if (held && hasMacros && isHeld(held, data.tormakMouse, wanted)) parts.showReading(held, session());
       else {
         await parts.withoutWrites(`${name}…`, () => writeProfile(context, wanted));
         parts.setActionMessage(`${name} · saved and read back`);

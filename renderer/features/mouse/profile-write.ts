@@ -138,7 +138,8 @@ async function writeButtons({ mouse, product, held, wanted }: Write): Promise<vo
     }
     if (action.type === functions.macro) {
       const [heldMacro, macro] = [held.buttons.macros[index], wanted.buttons.macros[index]];
-      if (macro && differs(heldMacro, macro)) await mouse.setMacro(index, macro);
+      if (macro && (mouse.hasMacro?.(index) === false || differs(heldMacro, macro)))
+        await mouse.setMacro(index, macro);
       // The button's macro slot still contains the previous profile's macro, unless this is the mouse's own.
       if (!macro && (heldMacro || !isHeld)) await mouse.clearMacro(index);
     }

@@ -81,6 +81,8 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
   /** Number of changes that the user has made on the mouse itself. */
   notices = 0;
   readonly macroCache = new Map<number, ContextMacro>();
+  /** Button entries whose macros were written since the mouse was connected. */
+  readonly writtenMacros = new Set<number>();
   readonly #tasks = new DeviceTasks(this.held);
 
   constructor({ spec, navigatorRef = navigator, shortFeatureReader }: TormakV2SessionOptions) {
@@ -330,6 +332,14 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
     return structuredClone(this.macroCache.get(this.#entry(index)) ?? null);
   }
 
+  /**
+   * Returns whether the mouse surely has the remembered macro. Before this connection, another computer may have changed
+   * it, or this may be another mouse.
+   */
+  hasMacro(index: number): boolean {
+    return this.writtenMacros.has(this.#entry(index));
+  }
+
   setMacro(index: number, macro: ContextMacro) {
     return setters.setMacro(this, index, macro);
   }
@@ -395,6 +405,7 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
   #forget(): void {
     this.activeProfile = null;
     this.shortCache = null;
+    this.writtenMacros.clear();
   }
 
   #hid(): HID {

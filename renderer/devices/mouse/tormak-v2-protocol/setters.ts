@@ -190,6 +190,7 @@ export async function setMacro(
   };
   return session.enqueue(async () => {
     await writeUndisturbed(session, write);
+    session.writtenMacros.add(entry);
     if (kept) session.macroCache.set(entry, kept);
     else session.macroCache.delete(entry);
     return structuredClone(kept);
