@@ -198,3 +198,14 @@ test("a factory reset asks first", async () => {
   await expect.poll(status).toBe("Factory reset · saved and read back");
   expect(value("DebouncePress")).toBe("8");
 });
+
+test("a factory reset that doesn't reach the mouse is repeated", async () => {
+  const { byId, set, value, saved, mouse, status } = await openSettings("PB318");
+  set("DebouncePress", 30);
+  await saved();
+  mouse.fail("lose-request");
+  byId("FactoryReset").click();
+  byId("FactoryReset").click();
+  await expect.poll(status).toBe("Factory reset · saved and read back");
+  expect(value("DebouncePress")).toBe("8");
+});

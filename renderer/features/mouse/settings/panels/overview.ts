@@ -3,6 +3,7 @@ import { isSecondClick } from "../../../../ui/second-click";
 import type { MouseContext } from "../../context";
 import { MOUSE_IDS } from "../../control-ids";
 import { element } from "../../elements";
+import { differs, profileSettings } from "../../profile-data";
 import { bindSettings, setting, unsupported } from "../setting";
 
 /** Time for the mouse to reconnect after a reset. */
@@ -34,9 +35,15 @@ export function bindPanel(context: MouseContext): () => void {
   const reset = element(MOUSE_IDS.factoryReset, HTMLButtonElement);
   reset?.addEventListener("click", (event) => {
     if (!isSecondClick(reset, QUESTION, event)) return;
-    void parts.mutate("Factory reset", async () => {
+    const resetNow = async () => {
       await session().factoryReset();
       await pause(RESET_MS);
+      return profileSettings(await session().readSettings());
+    };
+    void parts.mutate("Factory reset", async () => {
+      const before = profileSettings(parts.heldSettings() ?? state.settings);
+      // The mouse doesn't answer this command. If nothing has changed, it may not have received it.
+      if (!differs(before, await resetNow())) await resetNow();
     });
   });
 
