@@ -192,3 +192,26 @@ test("a DPI stage that is chosen on the mouse stays when its page is opened or t
   await rests();
   expect(back.memory()).toEqual(next);
 });
+
+test("what the user changes on the headset's page just before its profile is deleted doesn't go into the next one", async () => {
+  const { bench, click, rests, profiles, addProfile, profile, page, dom } = await openWithAllDevices();
+  const headset = await bench.plug("OVCORDA", { granted: true });
+  await rests();
+  await page.hub.openDeviceHub();
+  click("OVCORDA");
+  await rests();
+  addProfile("Game");
+  expect(await profiles.selectLocalProfile("Game")).toBe(true);
+  const deleted = profiles.deleteLocalProfile("Game");
+  await expect.poll(() => dom.deleteProfileOverlay.hidden).toBe(false);
+  dom.ovCordaSurroundToggle.click();
+  dom.confirmDeleteProfileButton.click();
+  await deleted;
+  await rests();
+  const isOn = (headset.memory() as Record<number, number[]>)[2]?.[0];
+  expect([profile("Game"), profile("default:OVCORDA")?.data.ovCorda, isOn]).toMatchObject([
+    undefined,
+    { features: { surround: false } },
+    0,
+  ]);
+});

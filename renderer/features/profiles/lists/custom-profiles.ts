@@ -180,6 +180,8 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
       profiles.renderProfileLists();
       return false;
     }
+    // The user's last edits belong to this profile, not to the next one.
+    await profiles.deviceSettled();
     // The profile may be on its way to the device.
     while (settingsAreMoving()) await new Promise((resolve) => setTimeout(resolve, BUSY_POLL_MS));
 
