@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import type { ProfileData } from "../../core/state/profiles";
 import { openHeadset } from "./test/open-headset";
 import { TestWindows } from "./test/windows";
 
@@ -45,6 +46,26 @@ test("a preset switches the equalizer on, and changing a band makes it custom", 
   expect(shown()).toEqual(["Custom", FPS.replace("+4", "-20")]);
   expect(windows.changes).toEqual(["equalizer true 4,2,-2,-3,-1,1,4,6,5,3", "band 0 -20"]);
   expect(saveActiveProfile).toHaveBeenCalledTimes(2);
+});
+
+test("a band that is moved while a profile is loading is changed in the profile's levels", async () => {
+  const windows = new TestWindows();
+  const { controller, profiles, band, dom, move, settled } = await openEqualizer(windows);
+  const { profileDriver: driver } = controller;
+  const data = driver.snapshot() as ProfileData;
+  const levels = [4, 2, -2, -3, -1, 1, 4, 6, 5, 3];
+  Object.assign(data.ovCorda as object, { equalizer: { enabled: true, bands: levels } });
+  for (const change of [() => move(band(0), 9), () => dom.ovCordaEqEnabled.click()]) {
+    windows.equalizer = { enabled: true, bands: new Array(10).fill(0) };
+    profiles.busy = true;
+    await driver.apply(data, { silent: true });
+    change();
+    await driver.sync({ name: "Game", data }, { logResult: true });
+    expect(windows.equalizer.bands.slice(1)).toEqual(levels.slice(1));
+    profiles.busy = false;
+    await settled();
+  }
+  expect([windows.equalizer.bands[0], windows.equalizer.enabled]).toEqual([4, false]);
 });
 
 test("changes made while the driver is writing are shown at once and written together", async () => {

@@ -58,6 +58,12 @@ export function createHeadsetEqualizer({
   let dragged: { band: number; level: number } | null = null;
 
   const shown = (): EqualizerSettings => ({ enabled: panel.enabled, bands: panel.bands, ...wanted });
+  /**
+   * Returns the settings of the profile that is being loaded. Until the driver has them, changes must not be based on its
+   * own, which belong to another profile.
+   */
+  const loading = () =>
+    ports.profileBusy() && !parts.isUnsaved("equalizer") ? state.profile.equalizer : null;
   const equalizerIsReady = () => bridge !== undefined && panel.supported && panel.writable;
 
   function renderEqualizer(): void {
@@ -202,13 +208,14 @@ export function createHeadsetEqualizer({
     choice: Partial<EqualizerSettings>,
     change: () => Promise<boolean>,
   ): Promise<boolean> {
-    const latest = { ...wanted, ...choice };
+    const profile = loading();
+    const latest = { ...profile, ...wanted, ...choice };
     wanted = latest;
     dragged = null;
     choices += 1;
     renderEqualizer();
     const isKept = await operations.change(() => {
-      const isAlone = choices === 1;
+      const isAlone = choices === 1 && !profile;
       choices = 0;
       return isAlone ? change() : setEqualizer(shown());
     });
@@ -233,7 +240,7 @@ export function createHeadsetEqualizer({
     });
     slider.addEventListener("change", () => {
       const level = Number(slider.value);
-      const bands = shown().bands.with(band, level);
+      const bands = { ...shown(), ...loading(), ...wanted }.bands.with(band, level);
       parts.keep(
         "equalizer",
         choose({ bands }, () => setEqualizerBand(band, level)),
