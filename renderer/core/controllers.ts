@@ -368,6 +368,8 @@ export interface HeadsetController extends PeripheralController {
    * yet.
    */
   withUnsavedChanges(data: ProfileData): ProfileData;
+  /** Returns a function that reports whether the user has chosen another finish since this call. */
+  watchChanges(): (part: "skin") => boolean;
   /** Returns why the window must stay on screen, or "". */
   backgroundBlocker(): string;
 }

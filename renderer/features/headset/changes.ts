@@ -32,13 +32,17 @@ export function createHeadsetChanges({ ports, state, parts }: HeadsetContext): H
   const counts = new Map<ProfilePart, number>();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
+  function count(part: ProfilePart): void {
+    counts.set(part, (counts.get(part) ?? 0) + 1);
+  }
+
   function track<Result>(operation: Promise<Result>, part?: ProfilePart): Promise<Result> {
     const ended: Promise<void> = operation.then(forget, forget);
     function forget(): void {
       running.delete(ended);
     }
     running.set(ended, part);
-    if (part) counts.set(part, (counts.get(part) ?? 0) + 1);
+    if (part) count(part);
     return operation;
   }
 
@@ -69,6 +73,7 @@ export function createHeadsetChanges({ ports, state, parts }: HeadsetContext): H
 
   function saveWhenProfileIdle(part: ProfilePart): void {
     unsaved.add(part);
+    count(part);
     if (timer === undefined) save();
   }
 

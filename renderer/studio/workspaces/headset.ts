@@ -75,11 +75,12 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
     });
     if (!opened) return false;
 
+    const isChangedSince = headset.watchChanges();
     await settleProfile(async () => {
       await headset.open({ skin: clickedSkin || headset.skin() });
       if (!headset.connected()) await headset.connect({ request: true });
     });
-    if (clickedSkin && headset.skin() !== clickedSkin) {
+    if (clickedSkin && headset.skin() !== clickedSkin && !isChangedSince("skin")) {
       headset.setSkin(clickedSkin);
       page.profiles?.saveActiveProfile();
     }

@@ -109,7 +109,7 @@ test.each<[open: "openHeKeyboardWorkspace" | "openMechanicalKeyboardWorkspace", 
 });
 
 describe("headset", () => {
-  const headset = () => {
+  const headset = (isChanged = false) => {
     let skin = "black";
     let open = false;
     return {
@@ -129,14 +129,16 @@ describe("headset", () => {
       matchesCard: () => false,
       profileDriver: {},
       withUnsavedChanges: (data: object) => data,
+      watchChanges: () => () => isChanged,
     };
   };
 
   test.each([
     ["a card", "white", "white"],
+    ["a card, after which the user has chosen another finish", "white", "black"],
     ["the chooser", "", "black"],
   ])("opened from %s, it ends in the finish %s", async (_way, clicked, finish) => {
-    const device = headset();
+    const device = headset(clicked !== finish);
     const { page, saved } = openWith({
       headset: device as unknown as HeadsetController,
     });
@@ -150,7 +152,7 @@ describe("headset", () => {
       : page.workspaces.connectSelectedOvCorda({} as HIDDevice);
     expect(await opened).toBe(true);
     expect(device.skin()).toBe(finish);
-    expect(saved).toEqual(clicked ? ["VE75VIRADU", "OVCORDA"] : ["VE75VIRADU"]);
+    expect(saved).toEqual(clicked === finish ? ["VE75VIRADU", "OVCORDA"] : ["VE75VIRADU"]);
   });
 
   test("a headset that connects after its page was left doesn't switch to its profile", async () => {
