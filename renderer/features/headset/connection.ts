@@ -86,6 +86,8 @@ export function createConnection({ dom, ports, state, session, parts }: HeadsetC
       displayName: parts.displayName(),
     });
     await parts.readCapabilities();
+    // A profile may have been chosen just before. The page doesn't show its settings any more.
+    ports.forgetShownProfile();
     return connected();
   }
 
