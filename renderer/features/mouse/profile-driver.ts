@@ -10,6 +10,16 @@ import { writeProfile } from "./profile-write";
 export function createProfileDriver(context: MouseContext): ProfileDriver {
   const { state, ports, product, session, parts } = context;
   const modelKey = () => product().spec.modelKey;
+  /** The polling rate of the profile on the page, and the mouse's own if its connection is too slow for that. */
+  let tooFast: { wanted: number; held: number } | null = null;
+
+  /** Returns the settings to save. A profile keeps its rate while the mouse is on a slower cable or receiver. */
+  function settingsToSave(): MouseSettings {
+    const { settings } = state;
+    // The user has chosen another rate.
+    if (settings.reportRate !== tooFast?.held) tooFast = null;
+    return tooFast ? { ...settings, reportRate: tooFast.wanted } : settings;
+  }
 
   /** Returns a profile's data. Every mouse's settings are stored as `tormakMouse`. */
   function profileData(settings: MouseSettings): ProfileData {
@@ -30,7 +40,7 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
     settled: parts.writesSettled,
     connected: parts.wasRead,
     hydrate: () => parts.refresh(),
-    snapshot: () => ({ ...profileData(state.settings), exportedAt: new Date().toISOString() }),
+    snapshot: () => ({ ...profileData(settingsToSave()), exportedAt: new Date().toISOString() }),
     held: () => profileData(parts.heldSettings() ?? state.settings),
     neutral: () => profileData(defaultSettings(product())),
 
@@ -38,6 +48,8 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
       const wanted = settingsOf(data);
       if (!wanted) return false;
       state.settings = stagedOn(state.settings, wanted, context);
+      const [rate, held] = [wanted.reportRate, state.settings.reportRate];
+      tooFast = rate !== held && product().spec.pollingRates?.includes(rate) ? { wanted: rate, held } : null;
       parts.render();
       if (!silent) ports.log("Mouse profile loaded", `${product().spec.displayName} settings staged.`);
       return true;

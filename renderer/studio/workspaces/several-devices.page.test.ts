@@ -160,6 +160,40 @@ test.each([0, 300, 1000])(
   },
 );
 
+test("a profile keeps its polling rate while its mouse is on a slower cable", async () => {
+  const { bench, page, profile, click, unplug, rests } = await openWithAllDevices();
+  const receiver = { granted: true, link: "receiver" };
+  await bench.plug(GARROW, receiver);
+  await rests();
+  await page.hub.openDeviceHub();
+  click(GARROW);
+  await rests();
+  const choose = async (rate: number) => {
+    document.querySelector<HTMLElement>(`[data-mouse-poll-rate="${rate}"]`)?.click();
+    await rests();
+  };
+  const saved = () => profile(`default:${GARROW}`)?.data.tormakMouse as MouseSettings | undefined;
+  const rate = () => saved()?.reportRate;
+  await choose(8000);
+  unplug(GARROW);
+  await rests();
+
+  const plugged = bench.plug(GARROW, { granted: true });
+  Object.assign(bench.devices()[0]?.firmware ?? {}, { connectionType: 2 });
+  await plugged;
+  await rests();
+  document.getElementById("tormakMouseMotionSync")?.click();
+  await rests();
+  expect(rate()).toBe(8000);
+  unplug(GARROW);
+  await rests();
+  const { stores } = (await bench.plug(GARROW, receiver)).firmware.memory() as { stores: Uint8Array[] };
+  await rests();
+  expect([rate(), stores[0]?.[0]]).toEqual([8000, 64]);
+  await choose(1000);
+  expect(rate()).toBe(1000);
+});
+
 test("a DPI stage that is chosen on the mouse stays when its page is opened or the mouse connects again", async () => {
   const { bench, page, state, profiles, addProfile, click, unplug, rests } = await openWithAllDevices();
   const open = async () => {
