@@ -19,6 +19,9 @@ interface Mouse {
   slots?: readonly string[];
   /** Actions of buttons, with the bytes that begin them in the mouse. */
   actions: Readonly<Record<string, Bytes>>;
+  /** Returns the delay of the first step in the forward button's macro, if it plays one. */
+  // biome-ignore lint/suspicious/noExplicitAny: each mouse has its own memory
+  macroDelay(memory: any): number | undefined;
   /** Reads the mouse's memory. */
   // biome-ignore lint/suspicious/noExplicitAny: each mouse has its own memory
   held(memory: any): {
@@ -28,6 +31,8 @@ interface Mouse {
     switches: Values;
     color: Bytes;
     debounce: number;
+    sleep?: number | undefined;
+    light?: number | undefined;
     liftOff?: number | undefined;
   };
 }
@@ -47,6 +52,11 @@ const MICE: Readonly<Record<string, Mouse>> = {
     debounce: ["#tormakMouseDebouncePress", "debouncePress"],
     slots: ["Profile 1", "Profile 2"],
     actions: { "Middle click": [1, 4, 0], Back: [1, 8, 0], Forward: [1, 16, 0], Disabled: [0, 0, 0] },
+    macroDelay({ stores, profile }) {
+      const store = bytes(stores[profile]);
+      const macro = 0x300 + 4 * 384;
+      return store[0x70] === 6 ? (store[macro + 35] ?? 0) * 256 + (store[macro + 36] ?? 0) : undefined;
+    },
     held({ stores, profile }) {
       const store = bytes(stores[profile]);
       const at = (place: number) => store[place] ?? 0;
@@ -78,6 +88,12 @@ const MICE: Readonly<Record<string, Mouse>> = {
     debounce: ["#tormakMouseDebounceRelease", "debounceRelease"],
     slots: ["Profile 1", "Profile 2"],
     actions: { "Middle click": [17, 4], Back: [17, 8], Forward: [17, 16], Disabled: [80, 1] },
+    macroDelay({ profiles, profile, macros }) {
+      const macro = bytes(macros[5]);
+      return bytes(profiles[profile].buttons)[16] === 0x70
+        ? ((macro[3] ?? 0) & 15) * 256 + (macro[4] ?? 0)
+        : undefined;
+    },
     held({ profiles, profile, short }) {
       const light = bytes(profiles[profile].lighting);
       const buttons = bytes(profiles[profile].buttons);
@@ -91,7 +107,10 @@ const MICE: Readonly<Record<string, Mouse>> = {
           AngleSnapping: !!angle,
           RippleControl: !!ripple,
           DpiStage3: ((light[4] ?? 0) & 4) === 0,
+          DpiLightState: ((light[114] ?? 0) & 1) === 0,
+          LightingState: ((light[114] ?? 0) & 2) === 0,
         },
+        light: light[45],
         color: light.slice(21, 24),
         debounce: short[26][0],
         liftOff: short[27][0],
@@ -104,6 +123,8 @@ const MICE: Readonly<Record<string, Mouse>> = {
     rates: [125, 250, 500, 1000],
     debounce: ["#tormakMouseDebouncePress", "debouncePress"],
     actions: { "Middle click": [4], Back: [5], Forward: [6], Disabled: [1] },
+    macroDelay: ({ tables, macros }) =>
+      bytes(tables[8])[15] === 0x12 ? (bytes(macros[5])[26] ?? 0) * 10 : undefined,
     held({ tables }) {
       const [dpi = [], times = [], polling = [], buttons = []] = [4, 5, 6, 8].map((table) =>
         bytes(tables[table]),
@@ -119,6 +140,7 @@ const MICE: Readonly<Record<string, Mouse>> = {
         },
         color: dpi.slice(25, 28),
         debounce: (times[10] ?? 0) * 2,
+        sleep: times[9],
       };
     },
   },
@@ -128,8 +150,14 @@ interface StoredMouse {
   currentDpiStage: number;
   reportRate: number;
   dpiStages: { x: number; color: string; enabled?: boolean }[];
-  buttons: Values & { assignments: { type: number; param: number; bytes?: number[] }[] };
-  sensor: Record<string, unknown>;
+  buttons: Values & {
+    assignments: { type: number; param: number; bytes?: number[] }[];
+    macros: ({ contexts?: { delay: number }[]; events?: { delay: number }[] } | null)[];
+  };
+  sensor: Values;
+  power: Values;
+  lighting: Values;
+  dpiLighting: Values;
 }
 const inProfile = ({ tormakMouse }: ProfileData) => tormakMouse as StoredMouse;
 
@@ -175,6 +203,33 @@ function button(mouse: Mouse, number: number): Setting {
   };
 }
 
+/** Types of the action "Macro" in the mice's profiles. */
+const MACRO_TYPES = [0x06, 0x70, 0x12];
+
+/** Returns the delay of a macro's first step, which stands for the whole macro. */
+function macro(mouse: Mouse): Setting {
+  const list = (id: string) => `:has(> #tormakMouse${id})`;
+  const step = "#tormakMouseMacroContexts .tormak-context-row";
+  return {
+    at: "Buttons",
+    options: byText([100, 200]),
+    sets: { "forward button": "other" },
+    choose(hands, option) {
+      hands.pick(list("ActionButton"), "Forward side button");
+      hands.pick(list("ActionKind"), "Macro");
+      if (hands.seen(step).length === 0) hands.tap("#tormakMouseAddMacroEvent");
+      hands.type(`${step} [data-step=delay]`, option);
+      hands.tap("#tormakMouseSaveAction");
+    },
+    stored(data) {
+      const { assignments, macros } = inProfile(data).buttons;
+      const [first] = macros[4]?.contexts ?? macros[4]?.events ?? [];
+      return MACRO_TYPES.includes(assignments[4]?.type ?? 0) ? first?.delay : undefined;
+    },
+    held: (memory) => mouse.macroDelay(memory),
+  };
+}
+
 function flag(
   mouse: Mouse,
   name: string,
@@ -213,7 +268,14 @@ function settingsOfSome(mouse: Mouse): Record<string, Setting> {
         options: Object.fromEntries(slots.map((slot) => [slot, undefined])),
         // The profile moves to this slot and gets its settings.
         sets: Object.fromEntries(
-          [...Object.keys(settings(mouse)), "lift-off distance", "stage 3"].map((name) => [name, null]),
+          [
+            ...Object.keys(settings(mouse)),
+            "lift-off distance",
+            "stage 3",
+            "lighting",
+            "DPI indicator",
+            "light effect",
+          ].map((name) => [name, null]),
         ),
         choose: (hands, option) => hands.pick(":has(> #tormakMouseHardwareProfile)", option),
         stored: () => undefined,
@@ -262,6 +324,7 @@ function settings(mouse: Mouse): Record<string, Setting> {
     },
     "back button": button(mouse, 3),
     "forward button": button(mouse, 4),
+    "macro of the forward button": macro(mouse),
     "motion sync": flag(mouse, "MotionSync"),
     "angle snapping": flag(mouse, "AngleSnapping"),
     "ripple control": flag(mouse, "RippleControl"),
@@ -297,6 +360,58 @@ const TORMAK_SETTINGS: Readonly<Record<string, Setting>> = {
     `${stageRow(2)} .tormak-dpi-enabled`,
     (data) => inProfile(data).dpiStages[2]?.enabled !== false,
   ),
+  lighting: {
+    ...flag(MICE.TORMAK_V2 as Mouse, "LightingState", undefined, (data) => inProfile(data).lighting.state),
+    at: "Lighting",
+  },
+  "DPI indicator": {
+    ...flag(MICE.TORMAK_V2 as Mouse, "DpiLightState", undefined, (data) => inProfile(data).dpiLighting.state),
+    at: "Lighting",
+  },
+  "light effect": {
+    at: "Lighting",
+    options: { Neon: 5, Wave: 9 },
+    choose: (hands, option) => hands.pick(":has(> #tormakMouseLightingMode)", option),
+    stored: (data) => inProfile(data).lighting.mode,
+    held: (memory) => MICE.TORMAK_V2?.held(memory).light,
+  },
+};
+
+const GARROW_SETTINGS: Readonly<Record<string, Setting>> = {
+  "factory reset": {
+    at: "Overview",
+    options: { done: undefined },
+    sets: {
+      "DPI of stage 1": 400,
+      "DPI of stage 2": 800,
+      "DPI of stage 3": 1600,
+      "active DPI stage": 1,
+      "color of stage 1": "#ff0000",
+      "click debounce": 8,
+      "back button": "Back",
+      "forward button": "Forward",
+      "motion sync": false,
+      "angle snapping": false,
+      "ripple control": false,
+      "polling rate": 1000,
+      "lift-off distance": 1,
+    },
+    choose(hands) {
+      for (let click = 0; click < 2; click += 1) hands.tap("#tormakMouseFactoryReset");
+    },
+    stored: () => undefined,
+    held: () => undefined,
+  },
+};
+
+const SELKA_SETTINGS: Readonly<Record<string, Setting>> = {
+  "sleep timer": {
+    at: "Polling rate",
+    options: byText([7, 20]),
+    choose: (hands, option) => hands.type("#tormakMouseSleepTime", option),
+    stored: (data) => inProfile(data).power.sleepTime,
+    held: (memory) => MICE.SELKA?.held(memory).sleep,
+  },
 };
 
 export const MICE_IN_USE: Family = {
@@ -304,6 +419,8 @@ export const MICE_IN_USE: Family = {
   settings: (model) => ({
     ...settings(MICE[model] as Mouse),
     ...settingsOfSome(MICE[model] as Mouse),
+    ...(model === "PB318" && GARROW_SETTINGS),
+    ...(model === "SELKA" && SELKA_SETTINGS),
     ...(model === "TORMAK_V2" && TORMAK_SETTINGS),
   }),
   faults: ["lose-reply", "lose-request", "late-reply", "double-reply", "refuse-write", "ignore-write"],

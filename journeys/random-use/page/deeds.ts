@@ -209,6 +209,25 @@ export const DEEDS = {
       }
     },
   },
+  "connect the mouse by its cable beside its receiver": {
+    weight: 2,
+    interrupts: true,
+    choices: { after: [100, 1500, 6000, 20_000] },
+    async act({ look, plug, clock }, { after }) {
+      const { model, plugged } = look();
+      const receiver = handleOf(model);
+      const isAlone = plugged.filter((each) => each === model).length === 1;
+      if (!isAlone || !receiver.name.includes("2.4 GHz")) throw new Impossible("no mouse is on its receiver");
+      plug(model, 1);
+      const cable = simulator.devices().at(-1) as DeviceHandle;
+      // It's the same mouse, which its receiver doesn't reach then.
+      cable.firmware.restore(receiver.firmware.memory() as never);
+      receiver.press("power");
+      await clock.pass(after);
+      cable.unplug();
+      receiver.press("power");
+    },
+  },
   "click a card": {
     weight: 5,
     interrupts: true,

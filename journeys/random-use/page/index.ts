@@ -14,6 +14,7 @@ import { type Choice, cardOf, DEEDS, type Deed, type Desk, type Outcome } from "
 import { createHands, Impossible } from "./hands";
 import { basisOf, copyOf, type ProfileCopy, type ProfileRow, recordOf } from "./profile-copies";
 import { optionsAfterUpdate } from "./update-deed";
+import { continueWindows, startWindows } from "./windows";
 
 /** What a test can do on the page, as its user. Runs in the page before the studio's own scripts. */
 
@@ -310,6 +311,7 @@ function createUser(clock: PageClock) {
     /** Starts a run with one device of the family. `first` chooses its model. */
     async begin(family: FamilyName, first = 0): Promise<void> {
       localStorage.setItem(FIRST_MODEL, String(first));
+      if (family === "headset") startWindows();
       await clock.pass(1000);
       for (const device of simulator.devices()) device.unplug();
       await comeBack(family);
@@ -427,6 +429,7 @@ function sitDown(): void {
     localStorage.setItem(CLOCK, String(time + clock.now()));
   };
   globalThis.user = createUser(clock);
+  continueWindows();
   reachAccounts(BACKEND_URL, clock);
   // Clicks by script don't count for the browser.
   Object.defineProperty(Navigator.prototype, "userActivation", {
