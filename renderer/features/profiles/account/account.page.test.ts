@@ -282,6 +282,25 @@ test.each(["has expired", "was ended by the server"])(
   },
 );
 
+test("a session stays if the server refuses to renew it for a moment", async () => {
+  const { state, profiles, signIn, backend } = await openSignInDesk();
+  await signIn();
+  letHoursPass();
+  const tooMany = async () => Response.json({ code: "over_request_rate_limit" }, { status: 429 });
+  backend.next(({ url }) => url.includes("refresh_token"), tooMany);
+  await profiles.synchronizeCloudProfiles();
+  expect([state.auth.user?.email, await profiles.synchronizeCloudProfiles()]).toEqual([EMAIL, true]);
+});
+
+test("if the browser's data is deleted, a notice says that the session is over", async () => {
+  const { state, dom, profiles, signIn } = await openSignInDesk();
+  await signIn();
+  localStorage.clear();
+  expect(await profiles.synchronizeCloudProfiles()).toBe(false);
+  await expect.poll(() => dom.signedOutNotice.hidden).toBe(false);
+  expect(state.auth.user).toBeNull();
+});
+
 test("an edit made offline is uploaded once the session is renewed", async () => {
   const { state, profiles, signIn, backend, connection } = await openSignInDesk();
   await signIn();

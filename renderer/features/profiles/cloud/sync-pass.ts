@@ -65,8 +65,11 @@ export function createSyncPass(
    * knows it before the page.
    */
   async function isCurrent({ client, userId }: CloudSession): Promise<boolean> {
-    const { data } = await withTimeout(client.auth.getSession());
-    return state.auth.user?.id === userId && data.session?.user.id === userId;
+    const { data, error } = await withTimeout(client.auth.getSession());
+    if (state.auth.user?.id !== userId) return false;
+    // The user has deleted the browser's data, and the session with it. The client doesn't report that.
+    if (!data.session && !error) void profiles.handleProfileAuthSession(null);
+    return data.session?.user.id === userId;
   }
 
   function persist(): void {

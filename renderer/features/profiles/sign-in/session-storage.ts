@@ -44,12 +44,13 @@ export function createSessionStorage(): SessionStorage {
 
     setItem(key, value) {
       keys.add(key);
-      removeItem(key);
       const write = (storage: Place) => {
         storage.setItem(key, value);
         return true;
       };
-      places.some((place) => attempt(place, write));
+      // Write first, so that other windows never find the session missing.
+      const written = places.find((place) => attempt(place, write));
+      for (const place of places) if (place !== written) attempt(place, (storage) => storage.removeItem(key));
     },
 
     removeItem,

@@ -1,4 +1,4 @@
-import { vi } from "vitest";
+import { onTestFinished, vi } from "vitest";
 import { BACKEND_KEY, BACKEND_URL, Backend } from "../../../../../simulator/backend/backend";
 import type { PageParts } from "../../../../core/test/studio";
 import { addParts } from "../../../../core/test/studio";
@@ -48,6 +48,11 @@ export async function openSignInDesk({
   );
   const { bench, page, state } = desk;
   const profiles = page.profiles as unknown as ProfileParts;
+  // The pages of all tests share one storage. This one would notice that the next test clears it.
+  onTestFinished(() => {
+    state.auth.user = null;
+    profiles.forgetCloudSync();
+  });
   sessionStorage.clear();
   localStorage.clear();
   await profiles.initializeProfileAuth();
