@@ -104,6 +104,9 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
     },
 
     async activateProfileForLayout(modelKey = profiles.currentProfileModelKey(), { apply = true } = {}) {
+      // Until now, another window may have had the device and chosen another profile for it.
+      const latest = profiles.latestActiveProfileIds()[modelKey];
+      if (latest && !state.shownProfileIds[screensOf(modelKey)]) state.activeProfileIds[modelKey] = latest;
       const profile = profiles.profileInUse(modelKey) ?? profiles.ensureDefaultProfile(modelKey);
       profiles.rememberActiveProfile(profile);
       profiles.applyProfilePresentation(profile.data);

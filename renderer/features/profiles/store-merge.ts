@@ -42,6 +42,7 @@ export function createStoreMerge(context: ProfileContext): StoreMerge {
     }
     if (!isRecord(store) || !Array.isArray(store.profiles)) return null;
     profiles.rememberStoredProfileDeletions(store);
+    profiles.rememberStoredActiveProfiles(store);
     const records = store.profiles.map((entry, position) => profiles.normalizeProfileRecord(entry, position));
     return new Map(records.flatMap((record) => (record ? [[record.id, record]] : [])));
   }

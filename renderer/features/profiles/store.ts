@@ -26,6 +26,10 @@ export interface ProfileStore {
   /** Returns true if the user has deleted the profile after its last edit, perhaps in another window. */
   profileWasDeleted(profile: ProfileRecord): boolean;
   rememberStoredProfileDeletions(store: Record<string, unknown>): void;
+  /** Remembers the active profiles in the storage, perhaps from another window. */
+  rememberStoredActiveProfiles(store: Record<string, unknown>): void;
+  /** Returns the ids of the profiles that were chosen last, by model, whichever window it was in. */
+  latestActiveProfileIds(): Record<string, string>;
 }
 
 export interface ProfileTombstone {
@@ -46,6 +50,10 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
   let wasRead = false;
   /** The text in the storage, as far as this window knows. */
   let stored = "";
+  /** Ids of the active profiles in the storage, by model. */
+  let storedActive: Record<string, string> = {};
+  /** Those of this window when it last read or saved the profiles. */
+  let formerActive: Record<string, string> = {};
 
   const isAlive = (deletedAt: string) => Date.now() - Date.parse(deletedAt) <= TOMBSTONE_LIFETIME_MS;
 
@@ -69,6 +77,18 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
       .slice(0, TOMBSTONE_LIMIT);
   }
 
+  function rememberStoredActiveProfiles({ activeProfileIds }: Record<string, unknown>): void {
+    if (isRecord(activeProfileIds)) storedActive = activeProfileIds as Record<string, string>;
+  }
+
+  function latestActiveProfileIds(): Record<string, string> {
+    const { activeProfileIds } = state;
+    const changed = Object.entries(activeProfileIds).filter(
+      ([modelKey, id]) => id !== formerActive[modelKey],
+    );
+    return { ...activeProfileIds, ...storedActive, ...Object.fromEntries(changed) };
+  }
+
   function write(): void {
     // Another window may have saved a moment ago, and its event hasn't arrived yet.
     const present = localStorage.getItem(LOCAL_PROFILE_STORAGE_KEY) ?? "";
@@ -76,15 +96,19 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
     stored = present;
     if (isNews) profiles.mergeExternalProfileStore(present);
     const deletedProfiles = profileDeletionTombstones();
+    const activeProfileIds = latestActiveProfileIds();
+    const active = state.profiles.find(({ id }) => id === state.activeProfileId);
     const text = JSON.stringify({
       version: 2,
-      activeProfileId: state.activeProfileId,
-      activeProfileIds: state.activeProfileIds,
+      activeProfileId: (active && activeProfileIds[profileLayout(active)]) || state.activeProfileId,
+      activeProfileIds,
       profiles: state.profiles,
       ...(deletedProfiles.length > 0 && { deletedProfiles }),
     });
     if (text !== present) localStorage.setItem(LOCAL_PROFILE_STORAGE_KEY, text);
     stored = text;
+    storedActive = activeProfileIds;
+    formerActive = { ...state.activeProfileIds };
     profiles.setProfileStorageNotice(text.length >= ALMOST_FULL_CHARACTERS ? "almost-full" : "");
   }
 
@@ -98,6 +122,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
       if (typeof store.activeProfileId === "string") result.activeProfileId = store.activeProfileId;
       if (isRecord(store.activeProfileIds)) result.pointers = store.activeProfileIds;
       rememberStoredProfileDeletions(store);
+      rememberStoredActiveProfiles(store);
       for (const [position, entry] of (Array.isArray(store.profiles) ? store.profiles : []).entries()) {
         const record = profiles.normalizeProfileRecord(entry, position);
         if (record) result.records.push(record);
@@ -125,6 +150,8 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
   return {
     rememberProfileDeletion,
     rememberStoredProfileDeletions,
+    rememberStoredActiveProfiles,
+    latestActiveProfileIds,
     profileDeletionTombstones,
     profileWasDeleted: (profile) => Date.parse(deletions.get(profile.id) ?? "") >= profileModifiedAt(profile),
     storedProfilesWereRead: () => wasRead,
@@ -170,6 +197,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
         await profiles.activateProfileForLayout();
       }
       profiles.renderProfileSelect();
+      formerActive = { ...state.activeProfileIds };
     },
   };
 }

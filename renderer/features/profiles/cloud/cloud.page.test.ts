@@ -681,6 +681,22 @@ test("new settings from elsewhere reach every window, even if the clock is fast"
   expect([row("work")?.payload, local("work")?.data].map(brightnessOf)).toEqual([2, 2]);
 });
 
+test("a profile that was chosen in another window stays chosen, and this one's keyboard gets it too", async () => {
+  const first = await openStudio();
+  first.add("work", 1);
+  await first.sync();
+  const second = await openStudio(first.backend);
+  expect(await first.profiles.selectLocalProfile("work")).toBe(true);
+  second.noticeOtherWindow();
+  await second.sync();
+  expect(JSON.parse(localStorage.getItem(STORE) ?? "")).toMatchObject({
+    activeProfileId: "work",
+    activeProfileIds: { [OV75]: "work" },
+  });
+  const { memory } = await second.connect();
+  expect([second.state.activeProfileId, memory().lighting.brightness]).toEqual(["work", 1]);
+});
+
 test("a profile stays deleted, even if another window uses it and hasn't uploaded its last edit", async () => {
   const first = await openStudio();
   first.add("work", 1);
