@@ -4,7 +4,7 @@ import { isRecord } from "../../core/stored";
 import type { KeyAction } from "../../devices/he-keyboard/controller-modes";
 import { belongsToKeyboard } from "../../he-workspace/advanced/bindings";
 import { safeMapEntries } from "../../he-workspace/keys/colors";
-import { stableProfileJson } from "./signatures";
+import { profileCloudPayload, stableProfileJson } from "./signatures";
 
 /**
  * Settings that a profile records but never writes to a keyboard when it is selected. Two keyboards of one model can
@@ -35,7 +35,10 @@ function recordsOf(state: Recorded): StudioState["keyboardRecords"] {
   return { ...Object.fromEntries(members), keyMaps: stableProfileJson(bindings) };
 }
 
-/** Returns `found`, but with the recorded settings of `saved` where the user hasn't changed them on the page. */
+/**
+ * Returns `found`, but with the recorded settings of `saved` where the user hasn't changed them on the page, and with
+ * those that only a newer Studio on another computer knows.
+ */
 export function withOwnRecords(
   state: Pick<StudioState, "keyboardRecords"> & Recorded,
   found: ProfileData,
@@ -47,7 +50,11 @@ export function withOwnRecords(
   );
   const savedValue = (member: string) =>
     member === "keyMaps" ? withBindingsOf(saved.keyMaps, found.keyMaps) : saved[member];
-  return { ...found, ...Object.fromEntries(own.map((member) => [member, savedValue(member)])) };
+  return {
+    ...profileCloudPayload(saved),
+    ...found,
+    ...Object.fromEntries(own.map((member) => [member, savedValue(member)])),
+  };
 }
 
 /** Returns a copy without the settings that a profile only records. */

@@ -307,6 +307,18 @@ test("newer settings from another computer don't replace an edit that is still b
   await expect.poll(() => brightnessOf(row(DEFAULT)?.payload)).toBe(4);
 });
 
+test("a setting that only a newer version knows stays in the profile", async () => {
+  const { connect, sync, elsewhere, settings, row, state, profiles } = await openStudio();
+  await connect();
+  await sync();
+  await elsewhere.change(DEFAULT, { payload: { ...settings(2), newSetting: 5 } });
+  await sync();
+  state.lighting.brightness = 4;
+  profiles.saveActiveProfile();
+  expect(await sync()).toBe(true);
+  expect(row(DEFAULT)?.payload).toMatchObject({ newSetting: 5, lighting: { brightness: 4 } });
+});
+
 test("if the active profile is deleted elsewhere, the keyboard gets the next one", async () => {
   const { state, profiles, connect, sync, elsewhere, add, local } = await openStudio();
   const { memory } = await connect();
