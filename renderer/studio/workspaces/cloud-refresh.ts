@@ -10,7 +10,7 @@ const CLOUD_PROFILES_FRESH_MS = 10_000;
 
 /** Returns true if a sync ended a moment ago or is still running. */
 export const cloudProfilesAreFresh = ({ syncPromise, cloudProfilesSyncedAt }: AuthState): boolean =>
-  syncPromise !== null || Date.now() - cloudProfilesSyncedAt < CLOUD_PROFILES_FRESH_MS;
+  syncPromise !== null || Math.abs(Date.now() - cloudProfilesSyncedAt) < CLOUD_PROFILES_FRESH_MS;
 
 export function createCloudRefresh({ state: { auth }, page }: Studio): CloudRefresh {
   return {

@@ -35,7 +35,7 @@ export function createSleepingMouse({ state, page }: Studio) {
     retry(): void {
       const { mouse } = page;
       if (running || !mouse?.connectionAsleep() || mouse.connected()) return;
-      if (document.hidden || Date.now() - lastAt < RETRY_GAP_MS) return;
+      if (document.hidden || Math.abs(Date.now() - lastAt) < RETRY_GAP_MS) return;
       const modelKey = mouse.modelKey();
       // If the page of another mouse is open, the user can connect that one with its Connect button.
       if (state.deviceLibrary.family === "tormak-mouse" && !pageOpen(modelKey)) return;

@@ -776,6 +776,16 @@ test("if a profile can't be uploaded, the log names it, and the others are still
   expect(state.auth.syncErrorProfileKeys.size).toBe(1);
 });
 
+test("a connecting device gets newer settings from elsewhere, even if the clock was set back", async () => {
+  const { page, sync, add, elsewhere, local } = await openStudio();
+  add("work", 1);
+  await sync();
+  vi.setSystemTime(Date.now() - 3_600_000);
+  await elsewhere.edit("work", 2);
+  await page.workspaces.refreshCloudProfilesBeforeDeviceApply();
+  expect(brightnessOf(local("work")?.data)).toBe(2);
+});
+
 test("if the server doesn't answer, a connecting device doesn't wait for long", async () => {
   const { sync, backend, logged, page } = await openStudio();
   vi.useFakeTimers();
