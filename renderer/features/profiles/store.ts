@@ -2,6 +2,7 @@ import type { ProfileRecord } from "../../core/state/profiles";
 import { isRecord } from "../../core/stored";
 import { errorMessage } from "../../core/texts";
 import type { ProfileContext } from "./context";
+import { screensOf } from "./page-owner";
 import {
   defaultProfileId,
   LEGACY_DEFAULT_PROFILE_ID,
@@ -28,7 +29,10 @@ export interface ProfileStore {
   rememberStoredProfileDeletions(store: Record<string, unknown>): void;
   /** Remembers the active profiles in the storage, perhaps from another window. */
   rememberStoredActiveProfiles(store: Record<string, unknown>): void;
-  /** Returns the ids of the profiles that were chosen last, by model, whichever window it was in. */
+  /**
+   * Returns the ids of the active profiles by model. If another window has chosen one, it counts, unless this window has
+   * the device.
+   */
   latestActiveProfileIds(): Record<string, string>;
 }
 
@@ -82,11 +86,13 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
   }
 
   function latestActiveProfileIds(): Record<string, string> {
-    const { activeProfileIds } = state;
-    const changed = Object.entries(activeProfileIds).filter(
-      ([modelKey, id]) => id !== formerActive[modelKey],
+    const { activeProfileIds, shownProfileIds } = state;
+    const isOnDevice = (modelKey: string, id: string) =>
+      shownProfileIds[screensOf(modelKey)] === id && profiles.profileDeviceConnected(modelKey);
+    const own = Object.entries(activeProfileIds).filter(
+      ([modelKey, id]) => id !== formerActive[modelKey] || isOnDevice(modelKey, id),
     );
-    return { ...activeProfileIds, ...storedActive, ...Object.fromEntries(changed) };
+    return { ...activeProfileIds, ...storedActive, ...Object.fromEntries(own) };
   }
 
   function write(): void {

@@ -709,6 +709,19 @@ test("a profile that was chosen in another window stays chosen, and this one's k
   expect([second.state.activeProfileId, memory().lighting.brightness]).toEqual(["work", 1]);
 });
 
+test("a profile that was chosen in another window doesn't replace the one on this window's keyboard", async () => {
+  const first = await openStudio();
+  await first.connect();
+  first.add("work", 1);
+  await first.sync();
+  const second = await openStudio(first.backend);
+  await second.profiles.selectLocalProfile("work");
+  first.noticeOtherWindow();
+  first.edit(DEFAULT, 4);
+  first.profiles.persistProfiles();
+  expect(JSON.parse(localStorage.getItem(STORE) ?? "")).toMatchObject({ activeProfileId: DEFAULT });
+});
+
 test("a profile stays deleted, even if another window uses it and hasn't uploaded its last edit", async () => {
   const first = await openStudio();
   first.add("work", 1);
