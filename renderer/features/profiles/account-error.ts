@@ -7,7 +7,8 @@ const MEANINGS: readonly (readonly [pattern: RegExp, meaning: string])[] = [
   [/violates foreign key constraint/i, ACCOUNT_DELETED],
   [/token has expired or is invalid/i, "This code is wrong or has expired. Send a new one."],
   [
-    /failed to fetch|networkerror|failed to send a request|json|jwt|session missing|permission denied|row-level security/i,
+    // The client's text for an answer with the status 500 is "{}".
+    /^\{\}$|failed to fetch|networkerror|failed to send a request|json|jwt|session missing|permission denied|row-level security/i,
     "Your account can't be reached.",
   ],
 ];

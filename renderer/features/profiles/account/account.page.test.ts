@@ -370,6 +370,16 @@ test.each([
   expect(state.log[0]?.message).toBe("Cloud profile sync resumed");
 });
 
+test("if the server fails to send a code, the user reads that the account can't be reached", async () => {
+  const { dom, signIn, backend } = await openSignInDesk();
+  backend.next(
+    ({ url }) => url.includes("/otp"),
+    async () => Response.json({ message: "Internal error" }, { status: 500 }),
+  );
+  expect(await signIn()).toBe(false);
+  expect(dom.profileAuthStatus.textContent).toBe("Your account can't be reached.");
+});
+
 test("an account is only deleted after the user has typed the word", async () => {
   const { dom, state, profiles, press, signIn, names, backend } = await openSignInDesk();
   await signIn();
