@@ -21,7 +21,8 @@ const then = (text: string, pause: number, act: (use: SharedUse) => unknown) =>
 const disconnect = ({ accounts, computer }: SharedUse) => accounts.offline.add(computer);
 
 async function connect({ accounts, computer }: SharedUse): Promise<void> {
-  if (accounts.offline.delete(computer)) await computer.do(() => void dispatchEvent(new Event("online")));
+  if (accounts.refused.delete(computer) || accounts.offline.delete(computer))
+    await computer.do(() => void dispatchEvent(new Event("online")));
 }
 
 const loseAnswer = ({ accounts, computer }: SharedUse) => accounts.expect(computer, "lose-answer");
@@ -37,6 +38,15 @@ const STEPS = [
   ]),
   one(3, "disconnect the network", disconnect),
   one(3, "connect the network", connect),
+  one(2, "let all computers sleep for two hours", ({ accounts }) => accounts.sleep(7_200_000)),
+  one(1, "end the user's sessions from elsewhere", ({ accounts, computer }) =>
+    accounts.endSessions(computer),
+  ),
+  ...[401, 403, 409, 413, 429, 500].map((status) =>
+    one(1, `let the account's server answer only ${status}`, ({ accounts, computer }) =>
+      accounts.refused.set(computer, status),
+    ),
+  ),
   one(2, "lose the next change of a profile on its way to the account", ({ accounts, computer }) =>
     accounts.expect(computer, "lose-request"),
   ),
@@ -77,6 +87,8 @@ export async function useAccounts(
   };
   // Faults of the devices, and mice that are switched off, would hide faults of the account.
   const { power: _, ...presses } = catalog.presses;
-  const part = { ...partOf(catalog, options.seed), presses, faults: [] };
+  // It isn't known what a reset on one of several computers means for the others.
+  const { "reset the keyboard": __, ...deeds } = catalog.deeds;
+  const part = { ...partOf(catalog, options.seed), presses, deeds, faults: [] };
   return search<SharedUse>([...stepsOf(part), changeApart(part), ...STEPS], begin, { steps: 50, ...options });
 }

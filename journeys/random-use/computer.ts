@@ -1,7 +1,7 @@
 import { cp, mkdtemp, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join, resolve } from "node:path";
-import type { Browser, BrowserContext, Page } from "playwright";
+import type { Browser, BrowserContext, ConsoleMessage, Page } from "playwright";
 import { build, type Rolldown } from "vite";
 import { launchChromium } from "../../tools/launch-chromium";
 import { serveStudio } from "../../tools/serve/studio.mjs";
@@ -94,7 +94,10 @@ export class Computer {
     this.#url = url;
     this.#accounts = accounts;
     accounts?.computers.push(this);
-    context.on("console", (message) => message.type() === "error" && this.errors.push(message.text()));
+    // The account client reports there that it can't renew a session, which is no fault of the studio.
+    const isFault = (message: ConsoleMessage) =>
+      message.type() === "error" && !/^Auth\w*Error/.test(message.text());
+    context.on("console", (message) => isFault(message) && this.errors.push(message.text()));
     context.on("weberror", (error) => this.errors.push(String(error.error())));
   }
 
@@ -181,13 +184,13 @@ export class Computer {
 
   /** Returns the open page's time in milliseconds since the epoch. */
   time(): Promise<number> {
-    return this.do(() => Date.now());
+    return this.do(() => user.clock.time());
   }
 
   async passUntil(time: number): Promise<void> {
     if (time <= this.#reached) return;
     this.#reached = time;
-    if (this.isOpen) await this.do((time) => user.clock.pass(Math.max(0, time - Date.now())), time);
+    if (this.isOpen) await this.do((time) => user.clock.pass(Math.max(0, time - user.clock.time())), time);
   }
 
   async #openTab(): Promise<Page> {

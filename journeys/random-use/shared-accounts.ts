@@ -1,4 +1,4 @@
-import { Backend } from "../../simulator/backend/backend";
+import { BACKEND_URL, Backend } from "../../simulator/backend/backend";
 import type { Computer } from "./computer";
 import type { Letter } from "./page/account-server";
 import type { ProfileRow } from "./page/profile-copies";
@@ -19,6 +19,10 @@ interface Waiting {
 export class SharedAccounts {
   readonly computers: Computer[] = [];
   readonly offline = new Set<Computer>();
+  /** Computers whose requests the server refuses, with the status of its answers. */
+  readonly refused = new Map<Computer, number>();
+  /** What identifies each computer's user to the server. */
+  readonly #identities = new Map<Computer, Headers>();
   readonly #mishaps = new Map<Computer, Mishap[]>();
   /** What each computer does. */
   readonly #tasks = new Map<Computer, Promise<unknown>>();
@@ -44,7 +48,22 @@ export class SharedAccounts {
   /** Ends all problems with the network. */
   recover(): void {
     this.offline.clear();
+    this.refused.clear();
     this.#mishaps.clear();
+  }
+
+  /** Ends all sessions of a computer's user. Pages notice it when they have to renew theirs. */
+  async endSessions(computer: Computer): Promise<void> {
+    const headers = this.#identities.get(computer);
+    if (headers)
+      await this.#backend.fetch(`${BACKEND_URL}/auth/v1/logout?scope=global`, { method: "POST", headers });
+  }
+
+  /** Lets hours pass while all computers sleep. */
+  async sleep(milliseconds: number): Promise<void> {
+    await this.pass();
+    const open = this.computers.filter(({ isOpen }) => isOpen);
+    await Promise.all(open.map((computer) => computer.do((time) => user.clock.sleep(time), milliseconds)));
   }
 
   codeFor(address: string): string {
@@ -92,9 +111,15 @@ export class SharedAccounts {
     const { url, method, headers, body, time } = request;
     const lost: Letter = { ...request, status: null, body: "" };
     this.#time = Math.max(this.#time, time);
+    if (url.includes("/rest/")) this.#identities.set(computer, new Headers(headers));
     const changesProfile = method !== "GET" && url.includes("/device_profiles");
     const mishap = changesProfile ? this.#mishaps.get(computer)?.shift() : undefined;
     if (this.offline.has(computer) || mishap === "lose-request") return lost;
+    const refusal = this.refused.get(computer);
+    if (refusal) {
+      const headers: Letter["headers"] = [["content-type", "application/json"]];
+      return { ...request, headers, status: refusal, body: btoa('{"message":"Not now"}') };
+    }
     const response = await this.#backend.fetch(url, {
       method,
       headers,

@@ -8,8 +8,11 @@ import { SharedWishes, type View } from "./shared-wishes";
 export const PLACES = ["home", "office", "laptop"] as const;
 /** Time after which a computer has sent its changes and got those of the others. */
 const REST_MS = 6000;
-/** Number of comparisons after which a difference counts as a fault. */
-const LOOKS = 8;
+/**
+ * Number of comparisons after which a difference counts as a fault. After a failure, the account client waits for a minute
+ * until it tries to renew a session again.
+ */
+const LOOKS = 14;
 
 /** One run of random use on several computers with the same accounts. The user goes from one to the other. */
 export class SharedUse implements Run {
@@ -76,7 +79,10 @@ export class SharedUse implements Run {
     this.accounts.recover();
     for (const computer of this.#computers) {
       if (!computer.isOpen) await computer.open();
-      await computer.do(() => void dispatchEvent(new Event("online")));
+      await computer.do(() => {
+        user.slowDown();
+        dispatchEvent(new Event("online"));
+      });
     }
     let faults = await this.#lookAgain();
     for (let looks = 1; faults.length > 0 && looks < LOOKS; looks += 1) faults = await this.#lookAgain();

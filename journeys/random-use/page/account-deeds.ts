@@ -1,7 +1,10 @@
+import { slowDown } from "./account-server";
 import { type Deed, type Desk, signIn } from "./deeds";
 import { Impossible } from "./hands";
 
 /** What users do with an account that several computers share. */
+
+const DAY_MS = 86_400_000;
 
 async function logOut({ hands, look }: Desk): Promise<void> {
   hands.tap("[data-account-trigger]");
@@ -33,6 +36,16 @@ export const ACCOUNT_DEEDS = {
       if (!desk.look().user.id) throw new Impossible("nobody is signed in");
       await logOut(desk);
     },
+  },
+  "use a slow network, or a fast one": {
+    weight: 3,
+    choices: { after: [40, 1500, 4000] },
+    act: (_desk, { after }) => slowDown(after),
+  },
+  "set the computer's clock wrong, or right again": {
+    weight: 2,
+    choices: { after: [-40, -2, 0, 0, 2, 40].map((days) => days * DAY_MS) },
+    act: ({ clock }, { after }) => clock.misset(after),
   },
 } satisfies Record<string, Deed>;
 

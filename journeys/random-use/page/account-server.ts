@@ -22,6 +22,12 @@ declare global {
 
 /** Time on the page's clock for a request or an answer. */
 const WAY_MS = 40;
+const SLOW = "random-use:slow-network";
+
+/** Makes each request and each answer take this time, until the network is fast again. */
+export function slowDown(milliseconds = WAY_MS): void {
+  localStorage.setItem(SLOW, String(milliseconds));
+}
 
 function toBase64(bytes: ArrayBuffer): string {
   return btoa(Array.from(new Uint8Array(bytes), (byte) => String.fromCharCode(byte)).join(""));
@@ -33,7 +39,8 @@ function fromBase64(text: string): Uint8Array<ArrayBuffer> {
 
 /** Sends the page's requests for its account to the server that all computers share, instead of a simulated one. */
 export function reachAccounts(address: string, clock: PageClock): void {
-  const way = () => new Promise((resolve) => setTimeout(resolve, WAY_MS));
+  const way = () =>
+    new Promise((resolve) => setTimeout(resolve, Number(localStorage.getItem(SLOW) ?? WAY_MS)));
   let latest = globalThis.fetch;
 
   async function ask(input: RequestInfo | URL, init?: RequestInit): Promise<Response> {
@@ -41,7 +48,7 @@ export function reachAccounts(address: string, clock: PageClock): void {
     const body = toBase64(await clock.wait(request.arrayBuffer()));
     const { url, method, headers } = request;
     await way();
-    const letter: Letter = { url, method, headers: [...headers], status: 0, body, time: Date.now() };
+    const letter: Letter = { url, method, headers: [...headers], status: 0, body, time: clock.time() };
     const answer = await clock.wait((globalThis.askAccounts as NonNullable<typeof askAccounts>)(letter));
     await way();
     init?.signal?.throwIfAborted();

@@ -14,6 +14,10 @@ interface Timer {
 export interface PageClock {
   /** Returns the page's time since it was opened, in milliseconds. */
   now(): number;
+  /** Returns the true time in milliseconds since the epoch. */
+  time(): number;
+  /** Sets the computer's clock, which the page reads: wrong by these milliseconds. */
+  misset(by: number): void;
   /** Lets time pass on the page. */
   pass(milliseconds: number): Promise<void>;
   /** Advances the time while nothing runs, as if the computer was asleep. */
@@ -33,6 +37,8 @@ const LONGEST_WAIT_MS = 60_000;
 export function replaceClock(start: number): PageClock {
   const real = { setTimeout: setTimeout.bind(globalThis), now: performance.now.bind(performance) };
   let now = 0;
+  let wrongBy = 0;
+  const date = () => start + now + wrongBy;
   let lastId = 0;
   let working = 0;
   let workEnded: (() => void) | null = null;
@@ -77,9 +83,9 @@ export function replaceClock(start: number): PageClock {
   const RealDate = Date;
   globalThis.Date = new Proxy(RealDate, {
     construct: (_target, values, asked) =>
-      Reflect.construct(RealDate, values.length ? values : [start + now], asked),
-    apply: () => new RealDate(start + now).toString(),
-    get: (target, name) => (name === "now" ? () => Math.floor(start + now) : Reflect.get(target, name)),
+      Reflect.construct(RealDate, values.length ? values : [date()], asked),
+    apply: () => new RealDate(date()).toString(),
+    get: (target, name) => (name === "now" ? () => Math.floor(date()) : Reflect.get(target, name)),
   });
   AbortSignal.timeout = (milliseconds) => {
     const controller = new AbortController();
@@ -220,5 +226,15 @@ export function replaceClock(start: number): PageClock {
     now += milliseconds;
   }
 
-  return { now: () => now, pass, sleep, settle, wait };
+  return {
+    now: () => now,
+    time: () => Math.floor(start + now),
+    misset(by) {
+      wrongBy = by;
+    },
+    pass,
+    sleep,
+    settle,
+    wait,
+  };
 }

@@ -294,6 +294,18 @@ export const DEEDS = {
       return { profile: created(), from: profile?.id ?? "" };
     },
   },
+  "duplicate a profile": {
+    weight: 1,
+    choices: { which: [0, 1, 2] },
+    async act(desk, { which }) {
+      const { hands, look } = desk;
+      const known = new Set(look().profiles.map(({ id }) => id));
+      const from = await chooseAction(desk, "Duplicate", which);
+      const copy = () => look().profiles.find(({ id }) => !known.has(id));
+      await hands.until(copy);
+      return { profile: copy()?.id ?? "", from };
+    },
+  },
   "choose a profile": {
     weight: 7,
     choices: { which: [0, 1, 2] },
@@ -353,6 +365,20 @@ export const DEEDS = {
       const profile = defaultProfileId(model);
       await hands.until(() => look(model).active === profile, 20_000);
       return { profile, reset: profile };
+    },
+  },
+  "reset the keyboard": {
+    weight: 2,
+    interrupts: true,
+    async act(desk) {
+      const { hands, look } = desk;
+      const { model, device } = look();
+      await openMenu(desk);
+      hands.tap(`${MENU} [aria-label="Factory reset keyboard"]`);
+      await hands.until(() => hands.seen("#confirmFactoryResetButton").length > 0);
+      hands.tap("#confirmFactoryResetButton");
+      // Nobody knows the factory's settings.
+      return { profile: `default:${model}`, isDeleted: true, reset: device };
     },
   },
   "update the firmware": UPDATE_FIRMWARE,

@@ -41,7 +41,7 @@ export function createHands(clock: PageClock): Hands {
     return element;
   }
 
-  /** Closes a dialog in front of the element. Throws if something else covers it. */
+  /** Closes a dialog or a notice in front of the element. Throws if something else covers it. */
   function uncovered(element: HTMLElement): HTMLElement {
     element.scrollIntoView({ block: "center", inline: "center", behavior: "instant" });
     const { left, top, width, height } = element.getBoundingClientRect();
@@ -50,7 +50,10 @@ export function createHands(clock: PageClock): Hands {
     const isReached = (there: Element | null) =>
       there !== null && (element.contains(there) || there.contains(element) || label?.contains(there));
     if (!isReached(there()))
-      there()?.closest(".modal-overlay")?.querySelector<HTMLElement>('[aria-label^="Close"]')?.click();
+      there()
+        ?.closest(".modal-overlay, .notice")
+        ?.querySelector<HTMLElement>(':is([aria-label^="Close"], [aria-label^="Dismiss"])')
+        ?.click();
     if (isReached(there())) return element;
     throw new Impossible(`something covers ${element.outerHTML.slice(0, 80)}`);
   }

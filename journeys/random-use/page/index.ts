@@ -8,10 +8,11 @@ import { HEADSETS } from "../families/headset";
 import { MECHANICAL_KEYBOARDS } from "../families/mechanical";
 import { MICE_IN_USE } from "../families/mice";
 import { ACCOUNT_DEEDS, exportProfile, importProfile } from "./account-deeds";
-import { reachAccounts } from "./account-server";
+import { reachAccounts, slowDown } from "./account-server";
 import { type PageClock, replaceClock } from "./clock";
 import { type Choice, cardOf, DEEDS, type Deed, type Desk, type Outcome } from "./deeds";
 import { createHands, Impossible } from "./hands";
+import { KEYBOARD_FILE_DEEDS } from "./keyboard-file";
 import { basisOf, copyOf, type ProfileCopy, type ProfileRow, recordOf } from "./profile-copies";
 import { optionsAfterUpdate } from "./update-deed";
 import { continueWindows, startWindows } from "./windows";
@@ -26,11 +27,13 @@ const FAMILIES = {
 } as const satisfies Record<string, Family>;
 export type FamilyName = keyof typeof FAMILIES;
 
-const ALL_DEEDS: Readonly<Record<string, Deed>> = { ...DEEDS, ...ACCOUNT_DEEDS };
+const SHARED_DEEDS = { ...DEEDS, ...ACCOUNT_DEEDS };
+const ALL_DEEDS: Readonly<Record<string, Deed>> = { ...SHARED_DEEDS, ...KEYBOARD_FILE_DEEDS };
 
 const STORE = "ov-he-studio-profiles-v1";
 const SESSION = "sb-backend-auth-token";
 const CLOCK = "random-use:time";
+const WRONG_BY = "random-use:clock-is-wrong-by";
 const LOG = "random-use:log";
 const LOSES = "random-use:loses-changes";
 const FIRST_MODEL = "random-use:first-model";
@@ -249,6 +252,7 @@ function createUser(clock: PageClock) {
     families: Object.keys(FAMILIES),
     look,
     comeBack,
+    slowDown,
     logged: (from: number) => logged.slice(from),
     forgetLog() {
       logged.splice(0);
@@ -290,11 +294,11 @@ function createUser(clock: PageClock) {
       const { models, settings, faults, presses = {} }: Family = FAMILIES[family];
       const factsOf = ([name, { at, options, ofDevice = false, sets = {} }]: [string, Setting]) =>
         [name, { at, options, ofDevice, sets }] as const;
-      const deeds = Object.entries<Deed>(withAccount ? ALL_DEEDS : DEEDS).map(
-        ([name, { weight, choices = {}, interrupts = false }]) => {
-          return [name, { weight, choices, interrupts }] as const;
-        },
-      );
+      const deeds = Object.entries<Deed>(
+        withAccount ? SHARED_DEEDS : { ...DEEDS, ...KEYBOARD_FILE_DEEDS },
+      ).map(([name, { weight, choices = {}, interrupts = false }]) => {
+        return [name, { weight, choices, interrupts }] as const;
+      });
       return {
         settings: Object.fromEntries(
           Object.keys(models).map((model) => [
@@ -423,7 +427,12 @@ function sitDown(): void {
   );
   const time = Math.max(...times) || Date.UTC(2027, 0, 4, 9);
   const clock = replaceClock(time);
-  const { pass } = clock;
+  const { pass, misset } = clock;
+  misset(Number(localStorage.getItem(WRONG_BY)));
+  clock.misset = (by) => {
+    misset(by);
+    localStorage.setItem(WRONG_BY, String(by));
+  };
   clock.pass = async (milliseconds) => {
     await pass(milliseconds);
     localStorage.setItem(CLOCK, String(time + clock.now()));
