@@ -106,7 +106,9 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
     async activateProfileForLayout(modelKey = profiles.currentProfileModelKey(), { apply = true } = {}) {
       // Until now, another window may have had the device and chosen another profile for it.
       const latest = profiles.latestActiveProfileIds()[modelKey];
-      if (latest && !state.shownProfileIds[screensOf(modelKey)]) state.activeProfileIds[modelKey] = latest;
+      const isHere = profiles.profilesForLayout(modelKey).some(({ id }) => id === latest);
+      if (latest && isHere && !state.shownProfileIds[screensOf(modelKey)])
+        state.activeProfileIds[modelKey] = latest;
       const profile = profiles.profileInUse(modelKey) ?? profiles.ensureDefaultProfile(modelKey);
       profiles.rememberActiveProfile(profile);
       profiles.applyProfilePresentation(profile.data);

@@ -27,7 +27,7 @@ export interface ProfileStore {
   /** Returns true if the user has deleted the profile after its last edit, perhaps in another window. */
   profileWasDeleted(profile: ProfileRecord): boolean;
   rememberStoredProfileDeletions(store: Record<string, unknown>): void;
-  /** Remembers the active profiles in the storage, perhaps from another window. */
+  /** Remembers the active profiles that another window has stored. */
   rememberStoredActiveProfiles(store: Record<string, unknown>): void;
   /**
    * Returns the ids of the active profiles by model. If another window has chosen one, it counts, unless this window has
@@ -81,10 +81,6 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
       .slice(0, TOMBSTONE_LIMIT);
   }
 
-  function rememberStoredActiveProfiles({ activeProfileIds }: Record<string, unknown>): void {
-    if (isRecord(activeProfileIds)) storedActive = activeProfileIds as Record<string, string>;
-  }
-
   function latestActiveProfileIds(): Record<string, string> {
     const { activeProfileIds, shownProfileIds } = state;
     const isOnDevice = (modelKey: string, id: string) =>
@@ -128,7 +124,6 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
       if (typeof store.activeProfileId === "string") result.activeProfileId = store.activeProfileId;
       if (isRecord(store.activeProfileIds)) result.pointers = store.activeProfileIds;
       rememberStoredProfileDeletions(store);
-      rememberStoredActiveProfiles(store);
       for (const [position, entry] of (Array.isArray(store.profiles) ? store.profiles : []).entries()) {
         const record = profiles.normalizeProfileRecord(entry, position);
         if (record) result.records.push(record);
@@ -156,11 +151,13 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
   return {
     rememberProfileDeletion,
     rememberStoredProfileDeletions,
-    rememberStoredActiveProfiles,
     latestActiveProfileIds,
     profileDeletionTombstones,
     profileWasDeleted: (profile) => Date.parse(deletions.get(profile.id) ?? "") >= profileModifiedAt(profile),
     storedProfilesWereRead: () => wasRead,
+    rememberStoredActiveProfiles({ activeProfileIds }) {
+      if (isRecord(activeProfileIds)) storedActive = activeProfileIds as Record<string, string>;
+    },
     noteStoredProfiles(text) {
       stored = text;
     },
@@ -203,7 +200,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
         await profiles.activateProfileForLayout();
       }
       profiles.renderProfileSelect();
-      formerActive = { ...state.activeProfileIds };
+      storedActive = formerActive = { ...state.activeProfileIds };
     },
   };
 }
