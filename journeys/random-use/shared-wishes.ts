@@ -276,8 +276,13 @@ export class SharedWishes {
   /** A Default profile belongs to the signed-in user, or else to the computer. */
   #changeUser(former: View, view: View): void {
     // The computer may not know that the account has the former user's changes.
-    for (const { model, isUnsent } of former.user ? defaultsIn(former) : [])
-      if (isUnsent) this.#leftBehind.add([former.user, model].join());
+    for (const { id, model, isUnsent } of former.user ? defaultsIn(former) : []) {
+      if (!isUnsent) continue;
+      this.#leftBehind.add([former.user, model].join());
+      // If another user signs in here first, the changes are in a copy.
+      const wanted = this.#wanted.get(keyOf(former.user, id));
+      if (wanted) wanted.isApart = true;
+    }
     for (const profile of defaultsIn(view)) {
       const left = this.#wanted.get(keyOf(ownerIn(former), profile.id));
       const inAccount = this.#inAccount(view.user, profile.id);
