@@ -5,6 +5,7 @@ import { createActivityLog } from "./core/activity-log";
 import { createButtonFeedback } from "./core/button-feedback";
 import { createDom } from "./core/dom";
 import { createHardwareWrite } from "./core/hardware-write";
+import { restoreLostChanges } from "./core/lasting-storage";
 import { createPage, type Studio } from "./core/page";
 import { createStudioState } from "./core/state";
 import { errorMessage } from "./core/texts";
@@ -55,6 +56,7 @@ import { initScrollFade } from "./ui/scroll-fade";
  * can click.
  */
 export async function openStudio(buttonsWork: () => void): Promise<void> {
+  const restored = restoreLostChanges();
   const { page, fill } = createPage();
   const dom = createDom();
   const studio: Studio = { state: createStudioState(), dom, page };
@@ -84,6 +86,7 @@ export async function openStudio(buttonsWork: () => void): Promise<void> {
   const startUp = createStartUpGates(studio);
   const screens = createScreens(studio);
 
+  await restored;
   fill({
     core: {
       ...activityLog,

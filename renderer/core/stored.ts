@@ -1,3 +1,5 @@
+import { lastingStorage } from "./lasting-storage";
+
 /**
  * Returns the parsed JSON that the page's storage has under a key. Returns null if there is none, if it is
  * malformed, or if the browser refuses storage. Store only conveniences there: the page must work without it.
@@ -13,7 +15,7 @@ export function readStored(key: string, storage?: Storage): unknown {
 /** Stores a value as JSON. Returns false if the storage is full or refused. */
 export function writeStored(key: string, value: unknown, storage?: Storage): boolean {
   try {
-    (storage ?? localStorage).setItem(key, JSON.stringify(value));
+    (storage ?? lastingStorage).setItem(key, JSON.stringify(value));
     return true;
   } catch {
     return false;

@@ -1,4 +1,5 @@
 import type { SuspendOptions } from "../../core/controllers";
+import { lastingStorage } from "../../core/lasting-storage";
 import type { MouseModelViewer } from "../../device-3d/mouse-viewer";
 import type { MouseLightingPreview } from "../../devices/mouse/viewer-config";
 import { productPicture } from "../../registry/product-picture";
@@ -150,7 +151,7 @@ export function createModelView(context: MouseContext): ModelView {
       state.skin = skin;
       if (persist) {
         try {
-          localStorage.setItem(SKIN_STORAGE_PREFIX + modelKey, skin);
+          lastingStorage.setItem(SKIN_STORAGE_PREFIX + modelKey, skin);
         } catch (error) {
           ports.log("Mouse finish not saved", texts.errorMessage(error));
         }

@@ -1,3 +1,4 @@
+import { lastingStorage } from "../../core/lasting-storage";
 import type { ProfileRecord } from "../../core/state/profiles";
 import { isRecord } from "../../core/stored";
 import { errorMessage } from "../../core/texts";
@@ -107,7 +108,7 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
       profiles: state.profiles,
       ...(deletedProfiles.length > 0 && { deletedProfiles }),
     });
-    if (text !== present) localStorage.setItem(LOCAL_PROFILE_STORAGE_KEY, text);
+    if (text !== present) lastingStorage.setItem(LOCAL_PROFILE_STORAGE_KEY, text);
     stored = text;
     storedActive = activeProfileIds;
     formerActive = { ...state.activeProfileIds };

@@ -1,3 +1,4 @@
+import { lastingStorage } from "../../core/lasting-storage";
 import type { CleanupIdentity } from "../../core/state/view";
 import type { FirmwareMapping, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 
@@ -45,7 +46,7 @@ export function createCleanupRecoveryStore({
   primaryKey = PRIMARY_RECOVERY_KEY,
   shadowKey = SHADOW_RECOVERY_KEY,
 }: {
-  storage?: Storage | null;
+  storage?: typeof lastingStorage | null;
   primaryKey?: string;
   shadowKey?: string;
 } = {}): CleanupRecoveryStore {
@@ -90,9 +91,9 @@ export function createCleanupRecoveryStore({
 }
 
 /** Returns the page's storage. If a browser blocks it, even accessing the property throws. */
-function pageStorage(): Storage | null {
+function pageStorage(): typeof lastingStorage | null {
   try {
-    return globalThis.localStorage ?? null;
+    return globalThis.localStorage ? lastingStorage : null;
   } catch {
     return null;
   }

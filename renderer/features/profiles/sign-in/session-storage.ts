@@ -1,3 +1,5 @@
+import { lastingStorage } from "../../../core/lasting-storage";
+
 type Place = Pick<Storage, "getItem" | "setItem" | "removeItem">;
 
 export interface SessionStorage extends Place {
@@ -17,7 +19,7 @@ const inMemory = (values = new Map<string, string>()): Place => ({
  */
 export function createSessionStorage(): SessionStorage {
   const memory = inMemory();
-  const places = [() => localStorage, () => sessionStorage, () => memory];
+  const places = [() => lastingStorage, () => sessionStorage, () => memory];
   const keys = new Set<string>();
 
   function attempt<Result>(place: () => Place, task: (place: Place) => Result): Result | null {
