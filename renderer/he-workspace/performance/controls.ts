@@ -5,7 +5,7 @@ import type { Deadband } from "./deadband";
 import type { SwitchTypes } from "./switch-type";
 
 export function bindPerformance(studio: Studio, actions: Calibration & Deadband & SwitchTypes): void {
-  const { dom, page } = studio;
+  const { state, dom, page } = studio;
   bindAll(studio, [
     [dom.deadbandTop, "input", () => actions.touchDeadband("deadbandTop")],
     [dom.deadbandBottom, "input", () => actions.touchDeadband("deadbandBottom")],
@@ -17,5 +17,7 @@ export function bindPerformance(studio: Studio, actions: Calibration & Deadband 
     [dom.readAxisButton, "click", actions.readAxisData],
     [dom.startCalibrationButton, "click", actions.startCalibration],
     [dom.stopCalibrationButton, "click", actions.stopCalibration],
+    // Otherwise the keyboard would go on calibrating without the page.
+    [window, "pagehide", () => state.calibration.active && actions.stopCalibration()],
   ]);
 }

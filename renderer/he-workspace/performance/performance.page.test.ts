@@ -3,6 +3,7 @@ import type { HeSdkManager, HeSdkModule } from "../../devices/he-keyboard/sdk-ty
 import { openTestPage } from "../../studio/test/page";
 import { createRangeFields } from "../../ui/range-fields";
 import { createCalibration } from "./calibration";
+import { bindPerformance } from "./controls";
 import { createDeadband } from "./deadband";
 import { createPollRate } from "./poll-rate";
 import { createSwitchTypes } from "./switch-type";
@@ -120,7 +121,7 @@ test("if a keyboard doesn't report its polling rate, a confirmed write counts as
   expect(studio.state.pollRate).toBe(8);
 });
 
-test("if the start gets no answer, calibration is stopped, and after its end the keyboard is read again", async () => {
+test("calibration ends if its start gets no answer or the page is closed, and then the keyboard is read again", async () => {
   let calibrating = false;
   const answers = [false, true];
   const studio = setUp({
@@ -144,4 +145,10 @@ test("if the start gets no answer, calibration is stopped, and after its end the
   expect(shown()).toEqual([true, "Calibrating · 0%"]);
   await stopCalibration();
   expect(shown()).toEqual([false, "Ready"]);
+
+  bindPerformance(studio, { startCalibration, stopCalibration } as Parameters<typeof bindPerformance>[1]);
+  answers.push(true);
+  await startCalibration();
+  dispatchEvent(new Event("pagehide"));
+  expect(calibrating).toBe(false);
 });
