@@ -20,8 +20,11 @@ export interface PageClock {
   misset(by: number): void;
   /** Lets time pass on the page. */
   pass(milliseconds: number): Promise<void>;
-  /** Advances the time while nothing runs, as if the computer was asleep. */
-  sleep(milliseconds: number): void;
+  /**
+   * Advances the time while nothing runs, as if the computer was asleep. Then all timers that are due run at once, before
+   * any answer arrives that the page was waiting for.
+   */
+  sleep(milliseconds: number): Promise<void>;
   /** Resolves when the page does nothing more unless time passes. */
   settle(): Promise<void>;
   /** Counts work that takes real time, so that the clock waits for it. */
@@ -222,8 +225,15 @@ export function replaceClock(start: number): PageClock {
     now = end;
   }
 
-  function sleep(milliseconds: number): void {
+  async function sleep(milliseconds: number): Promise<void> {
     now += milliseconds;
+    for (const timer of timers.filter(({ due }) => due <= now)) {
+      if (!timers.includes(timer)) continue; // another one has cancelled it
+      cancel(timer.id);
+      if (timer.every) add({ ...timer, due: now + timer.every });
+      runTask(timer.run);
+      await nextTask();
+    }
   }
 
   return {

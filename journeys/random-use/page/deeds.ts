@@ -382,6 +382,19 @@ export const DEEDS = {
     },
   },
   "update the firmware": UPDATE_FIRMWARE,
+  "let the computer sleep": {
+    weight: 2,
+    interrupts: true,
+    // The device keeps its power, or is connected again before or after the page's timers have run.
+    choices: { after: [1500, 60_000], way: [0, 1, 2] },
+    async act({ look, clock, plug }, { after, way }) {
+      const { model } = look();
+      if (way > 0) handleOf(model).unplug();
+      if (way === 1) plug(model);
+      await clock.sleep(after);
+      if (way === 2) plug(model);
+    },
+  },
   "look away and back": {
     weight: 2,
     choices: { after: [50, 1500, 60_000] },
