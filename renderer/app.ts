@@ -5,7 +5,6 @@ import { createActivityLog } from "./core/activity-log";
 import { createButtonFeedback } from "./core/button-feedback";
 import { createDom } from "./core/dom";
 import { createHardwareWrite } from "./core/hardware-write";
-import { restoreLostChanges } from "./core/lasting-storage";
 import { createPage, type Studio } from "./core/page";
 import { createStudioState } from "./core/state";
 import { errorMessage } from "./core/texts";
@@ -56,7 +55,6 @@ import { initScrollFade } from "./ui/scroll-fade";
  * can click.
  */
 export async function openStudio(buttonsWork: () => void): Promise<void> {
-  const restored = restoreLostChanges();
   const { page, fill } = createPage();
   const dom = createDom();
   const studio: Studio = { state: createStudioState(), dom, page };
@@ -86,7 +84,6 @@ export async function openStudio(buttonsWork: () => void): Promise<void> {
   const startUp = createStartUpGates(studio);
   const screens = createScreens(studio);
 
-  await restored;
   fill({
     core: {
       ...activityLog,

@@ -1,3 +1,9 @@
+import { restoreLostChanges } from "./core/lasting-storage";
 import { loadStudio } from "./studio/start-up/load-studio";
 
-void loadStudio(() => import("./app"));
+const restored = restoreLostChanges();
+void loadStudio(async () => {
+  const app = await import("./app");
+  await restored;
+  return app;
+});

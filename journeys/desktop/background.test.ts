@@ -5,7 +5,8 @@ const desktop = useDesktop();
 
 it("hides in the tray when the page agrees, stays when it doesn't, and comes back", async () => {
   const { page, desk, windows } = await desktop.start();
-  await page.locator("#gateConnectButton").waitFor({ state: "visible" });
+  // The button is visible before it works.
+  await page.waitForFunction(() => performance.getEntriesByName("usable").length > 0);
   const [studio] = windows;
 
   desk.click("menu", "Keep Running in Background");

@@ -1,3 +1,5 @@
+import { pause } from "../devices/hid/pause";
+
 /**
  * The page's storage for what must survive a crash, a power cut or a shutdown. Browsers write `localStorage` to the disk
  * late, after a few changes only once a minute. So a database gets each change at once, and the next start repeats those
@@ -19,6 +21,8 @@ interface Change {
 
 const DATABASE = "ov-he-studio-changes";
 const CHANGES = "latest";
+/** Studio starts without a database that never answers. Just after the computer has started, one may take seconds. */
+const PATIENCE_MS = 10_000;
 /** The number of the last change. If changes are lost, `localStorage` has an older number too. */
 const COUNT_KEY = "ov-he-studio-change-count";
 
@@ -27,7 +31,8 @@ let opening: Promise<IDBDatabase> | null = null;
 /** Repeats the changes that `localStorage` has lost. Call this before anything reads them. Never throws. */
 export async function restoreLostChanges(): Promise<void> {
   try {
-    const changes: Change[] = await transact("readonly", (latest) => latest.getAll());
+    const answer = transact<Change[]>("readonly", (latest) => latest.getAll());
+    const changes = await Promise.race([answer, pause(PATIENCE_MS).then((): Change[] => [])]);
     const kept = changeCount();
     for (const { key, text, count } of changes) {
       if (count > kept) write(key, text);
