@@ -173,7 +173,8 @@ export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[
     readWith: ["deadband"],
     neutral: () => [],
     take: ({ state }) => state.deadband,
-    stage({ state }, data) {
+    stage({ state, page }, data) {
+      page.performance.clearDeadbandDraft();
       if ("deadband" in data) state.deadband = normalizeDeadbandList(state, data.deadband);
     },
   },
@@ -237,7 +238,8 @@ export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[
     readWith: ["socd"],
     neutral: () => [],
     take: ({ state }) => state.socdList,
-    stage({ state }, { socdList }) {
+    stage({ state, page }, { socdList }) {
+      page.socd.clearSocdDraft();
       state.socdList = normalizeSocdList(socdList);
     },
   },

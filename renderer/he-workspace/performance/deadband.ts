@@ -19,6 +19,8 @@ export interface Deadband {
   renderDeadband(): void;
   /** Notes that the user has set this slider for all of those keys. */
   touchDeadband(field: Field): void;
+  /** Discards values that weren't applied. Call this when other settings replace them. */
+  clearDeadbandDraft(): void;
   /**
    * Writes the sliders' values, or the given ones, to those keys. If the keys differ in a value that the user hasn't
    * set, each keeps its own.
@@ -124,6 +126,7 @@ export function createDeadband(studio: Studio): Deadband {
   return {
     renderDeadband,
     ingestDeadband,
+    clearDeadbandDraft: () => touched.clear(),
 
     touchDeadband(field) {
       touched.add(field);

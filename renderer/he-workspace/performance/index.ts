@@ -18,7 +18,7 @@ export function createPerformance(studio: Studio) {
   return {
     ...createPollRate(studio),
     ...pick(calibration, "stopCalibration", "renderCalibrationStatus"),
-    ...pick(deadband, "renderDeadband", "applyDeadband", "ingestDeadband"),
+    ...pick(deadband, "renderDeadband", "applyDeadband", "ingestDeadband", "clearDeadbandDraft"),
     ...pick(switchTypes, "ingestSwitchTypes", "renderAxisControls"),
   };
 }

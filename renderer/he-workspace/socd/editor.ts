@@ -32,6 +32,8 @@ export interface SocdEditor {
   selectSocdRule(index: number): boolean;
   /** Notes that the user has changed the rule in the editor. */
   editSocdRule(): void;
+  /** Discards the rule in the editor. Call this when other rules replace the saved ones. */
+  clearSocdDraft(): void;
   /** Shows the saved rule in the editor again, after all rules were read. */
   reloadSocdEditor(): void;
   /** Shows the lowest free slot if the editor shows this one, which was emptied. Without `index`, always does so. */
@@ -219,6 +221,10 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     editSocdRule: edit,
     renderSocdModes,
     renderSocdSummary,
+    // The same as for another keyboard.
+    clearSocdDraft() {
+      model = "";
+    },
 
     startNewSocdRule() {
       const slot = availableSocdIndex(rulesInUse(), capacity());

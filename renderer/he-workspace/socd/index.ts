@@ -7,7 +7,12 @@ export interface Socd
   extends Pick<SocdRules, "readSocd" | "applySocdPower" | "applySocd" | "clearSocd">,
     Pick<
       SocdEditor,
-      "editedSocdSlot" | "slotForSocdPair" | "stageSocdRule" | "renderSocdModes" | "renderSocdSummary"
+      | "editedSocdSlot"
+      | "slotForSocdPair"
+      | "stageSocdRule"
+      | "clearSocdDraft"
+      | "renderSocdModes"
+      | "renderSocdSummary"
     > {}
 
 /** Creates SOCD: pairs of opposing keys, and which of them counts while both are held. */
@@ -16,7 +21,8 @@ export function createSocd(studio: Studio): Socd {
   const rules = createSocdRules(studio, editor);
   bindSocdControls(studio, editor, rules);
   const { readSocd, applySocdPower, applySocd, clearSocd } = rules;
-  const { editedSocdSlot, slotForSocdPair, stageSocdRule, renderSocdModes, renderSocdSummary } = editor;
+  const { editedSocdSlot, slotForSocdPair, stageSocdRule, clearSocdDraft } = editor;
+  const { renderSocdModes, renderSocdSummary } = editor;
   return {
     readSocd,
     applySocdPower,
@@ -25,6 +31,7 @@ export function createSocd(studio: Studio): Socd {
     editedSocdSlot,
     slotForSocdPair,
     stageSocdRule,
+    clearSocdDraft,
     renderSocdModes,
     renderSocdSummary,
   };

@@ -251,3 +251,21 @@ test.each(CHANGES)(
     expect(after(memory())).toEqual(expected);
   },
 );
+
+test("what wasn't applied doesn't change the next profile", async () => {
+  const desk = await openKeyboardDesk();
+  const { dom, state, page, press, profiles, memory } = desk;
+  const data = profiles.snapshotProfileState();
+  const arrows = { index: 0, keyCode1: 0x52, keyCode2: 0x51, model: 1 };
+  state.profiles.push({ id: "next", name: "Next", data: { ...data, socdPower: true, socdList: [arrows] } });
+  page.navigation.setTab("socd");
+  await passing(page.socd.applySocdPower(true));
+  await passing(press(dom.newSocdButton));
+  page.navigation.setTab("performance");
+  slide(dom.deadbandTop, 4);
+  expect(await passing(profiles.selectLocalProfile("next"))).toBe(true);
+  slide(dom.deadbandBottom, 2);
+  await passing(press(dom.applyDeadbandButton, dom.applySocdButton));
+  expect(memory().keys.KeyF?.deadband).toEqual({ top: 0, bottom: 2 });
+  expect(memory().socd.rules[0]).toEqual({ mode: 1, keys: [0x52, 0x51] });
+});
