@@ -77,15 +77,19 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
     async readDeviceIntoProfile() {
       await profiles.profileWorkEnded();
       const read = await page.readIn.whileSettingsAreMixed(async () => {
-        const { keyColors, customLightLayer } = state;
+        const { keyColors, customLightLayer, lighting } = state;
         if (!(await page.readIn.hydrateFromDevice())) return false;
         const profile = profiles.currentProfile();
         const isPlaceholder = profile !== null && profiles.profileNeedsDeviceSeed(profile);
         if (isPlaceholder || profiles.keyboardIsUnsettled()) {
           await reconcileActiveProfileAfterHydration(profile);
-        } else if (state.lighting.mode !== CUSTOM_LIGHT_MODE) {
+        } else {
+          // The full color value that keyboards report depends on their effect. The page has the user's choice.
+          page.lighting.setActiveLightingState({ fullColor: lighting.fullColor });
           // While an effect is running, the keyboard still has the key colors of the previous profile.
-          Object.assign(state, { keyColors, customLightLayer });
+          if (state.lighting.mode !== CUSTOM_LIGHT_MODE)
+            Object.assign(state, { keyColors, customLightLayer });
+          page.lighting.renderLightingControls();
           page.lighting.renderLightingLayerControls();
           page.heWorkspace.renderKeyboard();
         }

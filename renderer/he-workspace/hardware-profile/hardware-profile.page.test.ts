@@ -16,6 +16,7 @@ async function openWithKeyboard() {
   const saveDeviceSettings = vi.fn(() => true);
   const profiles = {
     saveDeviceSettings,
+    currentProfile: () => null,
     saveActiveProfile: () => true,
     persistProfiles: () => {},
     activateProfileForLayout: async () => ({}),

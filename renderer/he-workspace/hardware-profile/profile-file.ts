@@ -24,6 +24,7 @@ export function createHardwareProfileFile({ state, dom, page }: Studio): Hardwar
   return {
     async exportHardwareProfile() {
       const options = { encrypt: dom.profileEncryptToggle.checked, ...password() };
+      if (state.deviceInfo?.isCustomLight && !(await page.lighting.storeKeyColors())) return false;
       const file = await page.core.writeHardware("Hardware profile export", () =>
         page.keymap.inKeyMapTurn((manager) => manager.exportProfile(options)),
       );

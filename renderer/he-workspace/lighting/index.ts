@@ -26,6 +26,7 @@ export function createLighting(studio: Studio) {
     ...pick(
       keyLights,
       "customLightingPayloadFromState",
+      "storeKeyColors",
       "customLightingMapFromData",
       "ingestCustomLighting",
       "logRawCustomLighting",

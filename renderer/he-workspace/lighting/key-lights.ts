@@ -25,6 +25,11 @@ export interface KeyLights {
     colors: PaintMap,
     effect: LightingState | null,
   ): Promise<SettingResult<HeldLighting>>;
+  /**
+   * Writes the page's key colors if an effect is running, because the keyboard may still have those of another profile
+   * then. Returns false if this fails.
+   */
+  storeKeyColors(): Promise<boolean>;
   /** Reads the layer on screen again. */
   readCustomLighting(): Promise<void>;
   /** Switches to the other layer. If a keyboard is connected, its layer is read first. */
@@ -172,6 +177,11 @@ export function createKeyLights(studio: Studio): KeyLights {
     return { taken, held: held?.effect ?? null };
   };
 
+  async function storeKeyColors(): Promise<boolean> {
+    if (!page.core.hasDevice() || state.lighting.mode === CUSTOM_LIGHT_MODE) return true;
+    return (await writeKeyColors("Key lighting", new Map(), null)).taken;
+  }
+
   return {
     updateKeyPaint,
     customLightingMapFromData,
@@ -180,11 +190,14 @@ export function createKeyLights(studio: Studio): KeyLights {
       payloadOf(new Map([...state.keyColors, ...colors])),
 
     writeKeyColors,
+    storeKeyColors,
 
     async readCustomLighting() {
       const { customLightLayer: layer } = state;
       const data = await readLayer(layer);
       if (!data || layer !== state.customLightLayer) return;
+      // While an effect is running, the keyboard may still have the key colors of another profile.
+      if (state.lighting.mode !== CUSTOM_LIGHT_MODE && knowsColors()) return;
       ingestCustomLighting(data);
       page.heWorkspace.renderKeyboard();
       page.profiles?.saveActiveProfile();
@@ -195,12 +208,8 @@ export function createKeyLights(studio: Studio): KeyLights {
       const choice = latestChoice;
       if (layer === state.customLightLayer) return;
       const connected = page.core.hasDevice();
-      // While an effect is running, only the page may have this layer's colors. Write them, because returning to the
-      // layer reads them from the keyboard.
-      if (connected && state.lighting.mode !== CUSTOM_LIGHT_MODE) {
-        const { taken } = await writeKeyColors("Key lighting", new Map(), null);
-        if (!taken) return;
-      }
+      // Returning to this layer reads its colors from the keyboard.
+      if (!(await storeKeyColors())) return;
       // Without this read, the next painted key would overwrite the new layer with the old one's colors.
       const data = connected ? await readLayer(layer) : null;
       if (choice !== latestChoice || (connected && !data)) return;

@@ -152,7 +152,10 @@ export function createLateCheck(studio: Studio): LateCheck {
       const { fullColor } = state.lighting;
       const adopt = () => {
         keep(answer as never);
-        if (state.lighting.fullColor !== fullColor) page.lighting.setActiveLightingState({ fullColor });
+        if (state.lighting.fullColor === fullColor) return;
+        page.lighting.setActiveLightingState({ fullColor });
+        // The next edit reads the panel's switches.
+        page.lighting.renderLightingControls();
       };
       adopt();
       const changed = changedSettings(wanted, GROUPS[group].of(state));

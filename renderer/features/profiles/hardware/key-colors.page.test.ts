@@ -141,3 +141,28 @@ test("a color that wasn't applied is neither saved nor written with another chan
   await settled();
   expect(lit()).toEqual(onAll({ KeyQ: PINK }));
 });
+
+test("reading the key colors under an effect doesn't replace the profile's", async () => {
+  const { dom, press, lit } = await openDesk();
+  await passing(press(dom.readCustomLightingButton));
+  expect(lit().slice(1)).toEqual([{ KeyQ: PINK }, { KeyQ: PINK }]);
+});
+
+test("the rainbow stays off, even if the keyboard reports another value for its effect", async () => {
+  const { dom, page, chooseEffect, settled, profiles } = await openDesk();
+  dom.fullColorToggle.click();
+  await chooseEffect(3);
+  await settled();
+  expect(dom.fullColorToggle.checked).toBe(false);
+  await chooseEffect(2);
+  expect(profiles.currentProfile()?.data.lighting).toMatchObject({ mode: 2, fullColor: 0 });
+  await passing(page.readIn.readDevice());
+  expect(profiles.currentProfile()?.data.lighting).toMatchObject({ mode: 2, fullColor: 0 });
+});
+
+test("a .bin file has the profile's key colors, even while an effect is running", async () => {
+  const { dom, press, lit, light } = await openDesk();
+  vi.spyOn(HTMLAnchorElement.prototype, "click").mockReturnValue();
+  await passing(press(dom.hardwareExportProfileButton));
+  expect([lit(), light()]).toEqual([onAll({ KeyQ: PINK }), "effect"]);
+});
