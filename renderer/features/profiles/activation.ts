@@ -76,6 +76,7 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
 
     async readDeviceIntoProfile() {
       await profiles.profileWorkEnded();
+      await page.readIn.changesChecked();
       const read = await page.readIn.whileSettingsAreMixed(async () => {
         const { keyColors, customLightLayer, lighting } = state;
         if (!(await page.readIn.hydrateFromDevice())) return false;

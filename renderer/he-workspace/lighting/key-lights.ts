@@ -193,6 +193,7 @@ export function createKeyLights(studio: Studio): KeyLights {
     storeKeyColors,
 
     async readCustomLighting() {
+      await page.readIn.changesChecked();
       const { customLightLayer: layer } = state;
       const data = await readLayer(layer);
       if (!data || layer !== state.customLightLayer) return;

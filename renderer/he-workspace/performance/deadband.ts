@@ -152,6 +152,7 @@ export function createDeadband(studio: Studio): Deadband {
 
     async readDeadband() {
       touched.clear();
+      await page.readIn.changesChecked();
       ingestDeadband(
         await page.core.writeHardware("Deadband read", (manager) => manager.readDeadBand(allKeys())),
       );

@@ -23,7 +23,7 @@ export interface LateCheck {
   checkLater(...groups: readonly SettingsGroup[]): void;
   /**
    * Resolves when the last changes were checked, or after a few seconds. Wait for this before the page restarts the
-   * keyboard. After that, nobody would notice that it has lost a setting which profiles don't write.
+   * keyboard or reads it at the user's request. After that, nobody would notice that it has lost a setting.
    */
   changesChecked(): Promise<void>;
 }
@@ -111,6 +111,7 @@ export function createLateCheck(studio: Studio): LateCheck {
   let device: HIDDevice | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
   let failures = 0;
+  let isChecking = false;
 
   const isOpen = () => device !== null && page.core.hasDevice() && state.manager?.hidDevice === device;
 
@@ -210,8 +211,11 @@ export function createLateCheck(studio: Studio): LateCheck {
 
   function wait(): void {
     clearTimeout(timer);
-    timer = setTimeout(() => {
-      check().catch((error) => {
+    timer = setTimeout(async () => {
+      isChecking = true;
+      try {
+        await check();
+      } catch (error) {
         // If the cable was pulled, the next connection compares all settings.
         if (!isOpen()) return;
         failures += 1;
@@ -219,7 +223,9 @@ export function createLateCheck(studio: Studio): LateCheck {
         due.clear();
         failures = 0;
         page.core.log("Last changes not checked", errorMessage(error));
-      });
+      } finally {
+        isChecking = false;
+      }
     }, REST);
   }
 
@@ -238,7 +244,7 @@ export function createLateCheck(studio: Studio): LateCheck {
     checkLater,
     async changesChecked() {
       const end = Date.now() + LONGEST_WAIT;
-      while (due.size > 0 && isOpen() && Date.now() < end) await pause(100);
+      while ((due.size > 0 || isChecking) && isOpen() && Date.now() < end) await pause(100);
     },
   };
 }

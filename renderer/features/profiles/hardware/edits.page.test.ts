@@ -269,3 +269,22 @@ test("what wasn't applied doesn't change the next profile", async () => {
   expect(memory().keys.KeyF?.deadband).toEqual({ top: 0, bottom: 2 });
   expect(memory().socd.rules[0]).toEqual({ mode: 1, keys: [0x52, 0x51] });
 });
+
+test.each<[button: string, of: (desk: Desk) => Element | null]>([
+  ["Read Device", ({ dom }) => dom.readDeviceButton],
+  ["Read Deadband", ({ dom }) => dom.readDeadbandButton],
+])("a change that the keyboard loses comes back, even if the user clicks %s then", async (_name, of) => {
+  const desk = await openKeyboardDesk();
+  const { dom, page, press, memory, profiles, indexOf } = desk;
+  page.navigation.setTab("performance");
+  slide(dom.deadbandTop, 4);
+  desk.keyboard.fail("forgotten-write");
+  await passing(press(dom.applyDeadbandButton));
+  await passing(pause(700));
+  expect(memory().keys.KeyF?.deadband.top).toBe(0);
+  await passing(press(of(desk)));
+  await passing(pause(9000));
+  const saved = profiles.currentProfile()?.data.deadband as { index: number; deadbandTop: number }[];
+  const ofF = saved.find(({ index }) => index === indexOf("KeyF"));
+  expect([memory().keys.KeyF?.deadband.top, ofF?.deadbandTop, dom.deadbandTop.value]).toEqual([4, 4, "4"]);
+});
