@@ -219,6 +219,9 @@ export function createKeyLights(studio: Studio): KeyLights {
       page.heWorkspace.renderKeyboard();
       page.lighting.renderLightingLayerControls();
       page.profiles?.saveActiveProfile();
+      // The keyboard shows the layer that was written last.
+      if (connected && state.lighting.mode === CUSTOM_LIGHT_MODE)
+        await writeKeyColors("Key lighting", new Map(), null);
     },
 
     logRawCustomLighting(data) {

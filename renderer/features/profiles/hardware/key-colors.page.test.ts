@@ -125,6 +125,15 @@ test("the profile's colors are still there after a look at the other layer", asy
   expect([lit(), light()]).toEqual([onAll({ KeyQ: PINK }), "effect"]);
 });
 
+test("the keyboard shows the layer that the page and the profile show", async () => {
+  const { dom, press, chooseEffect, memory, profiles } = await openDesk();
+  await chooseEffect(10);
+  const before = memory().keys.KeyF?.colors;
+  await passing(press(dom.lightingLayerGroup.querySelector('[data-light-layer="1"]')));
+  expect([memory().lighting.layer, memory().keys.KeyF?.colors]).toEqual([1, before]);
+  expect(profiles.currentProfile()?.data.customLightLayer).toBe(1);
+});
+
 test("a color that wasn't applied is neither saved nor written with another change", async () => {
   const { dom, state, page, indexOf, press, chooseEffect, lit, settled } = await openDesk();
   const tryColor = () => {
