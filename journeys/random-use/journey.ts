@@ -101,7 +101,7 @@ const press = (code: string, pause: number) =>
 
 function deed(name: string, choice: object, interrupts: boolean, pause: number): Step {
   const details = Object.entries(choice).map(([what, value]) => `${what}: ${value}`);
-  return step([name, ...details].join(", "), pause, async ({ computer, family, wishes }) => {
+  return step([name, ...details].join(", "), pause, async ({ computer, family, catalog, wishes }) => {
     if (interrupts) wishes.interrupted();
     const outcome = await computer.do(([family, name, choice]) => user.do(family, name, choice), [
       family,
@@ -111,6 +111,10 @@ function deed(name: string, choice: object, interrupts: boolean, pause: number):
     if (outcome?.from !== undefined) wishes.copy(outcome.from, outcome.profile);
     if (outcome?.isDeleted) wishes.forget(outcome.profile);
     if (outcome?.reset) wishes.forget(outcome.reset);
+    if (outcome?.isFactory) {
+      const settings = Object.values(catalog.settings).flatMap((each) => Object.keys(each));
+      for (const setting of new Set(settings)) wishes.set(outcome.profile, setting, null, { isSure: true });
+    }
     if (outcome?.name) wishes.set(outcome.profile, "name", outcome.name, { isSure: true });
   });
 }

@@ -1,64 +1,26 @@
 import type { ProfileData } from "../../../renderer/core/state/profiles";
 import type { Hands } from "../page/hands";
 import type { Family, Setting } from "./family";
+import { binding, control } from "./he-bindings";
+import { BUTTONS, button } from "./he-buttons";
+import {
+  CANVAS,
+  type Cap,
+  CUSTOM,
+  DEFAULT_DEPTH,
+  deselect,
+  entryOf,
+  LETTERS,
+  type Memory,
+  MODES,
+  NOT_IN_PROFILES,
+  select,
+} from "./he-memory";
 import { hex, numberOf } from "./keys";
 
-/** Keys that steps use. */
-const LETTERS = ["Q", "W", "F", "S"] as const;
-/** Those whose actions the user finds in the search box, without the mouse. */
-const SEARCHED: readonly string[] = ["F", "S"];
-const CANVAS = ".keyboard-canvas";
-const PLAYS_MACRO = 16;
-const PLAYS_MOD_TAP = 23;
-const CONTROLS = [24, 25];
 const ACTIONS = { Tab: 0x2b, Esc: 0x29, Space: 0x2c } as const;
-
-interface KeyMemory {
-  base: number[];
-  fn: number[];
-  trigger: { actuation: number; mode: number };
-  deadband: { top: number };
-  colors: number[][];
-}
-interface Memory {
-  keys: Record<string, KeyMemory>;
-  lighting: {
-    on: boolean;
-    effect: number;
-    layer: number;
-    brightness: number;
-    speed: number;
-    foreground: number[];
-  };
-  socd: { on: boolean; rules: ({ keys: number[] } | null)[] };
-  pollRate: number;
-  usbMode: string;
-}
-
-/** Returns a key's entry in a list of a profile. */
-function entryOf({ layout }: ProfileData, list: unknown, letter: string): unknown {
-  const number = numberOf(layout, letter);
-  return (list as [number, unknown][] | undefined)?.find(([each]) => each === number)?.[1];
-}
-
-/** Returns the selector of a key on screen. */
-type Cap = (letter: string) => string;
-
-/** Selects one key and no other. */
-function select(hands: Hands, cap: Cap, letter: string): void {
-  const selected = () => hands.seen(`${CANVAS} .keycap[aria-pressed="true"]`);
-  const isOnlyOne = () => selected().length === 1 && selected()[0]?.matches(cap(letter));
-  if (isOnlyOne()) return;
-  deselect(hands);
-  hands.tap(cap(letter));
-}
-
-function deselect(hands: Hands): void {
-  const [way] = hands.seen(
-    "#clearSelectionButton:enabled, #triggerDeselectButton:enabled, [data-remap-action=deselect]:enabled",
-  );
-  if (hands.seen(`${CANVAS} .keycap[aria-pressed="true"]`).length > 0) way?.click();
-}
+/** Keys whose actions the user finds in the search box, without the mouse. */
+const SEARCHED: readonly string[] = ["F", "S"];
 
 function remap(cap: Cap, letter: string, layer: "Base" | "Fn"): Setting {
   const own = (code: number | undefined) =>
@@ -85,26 +47,21 @@ function remap(cap: Cap, letter: string, layer: "Base" | "Fn"): Setting {
     },
     held({ keys }: Memory) {
       const [type = 0, code] = keys[`Key${letter}`]?.[layer === "Fn" ? "fn" : "base"] ?? [];
-      // A game controller's controls lie over the profile's key map.
-      return CONTROLS.includes(type) ? null : own(code);
+      return NOT_IN_PROFILES.includes(type) ? null : own(code);
     },
   };
 }
 
-/** Ways to trigger a key, with their numbers. */
-const MODES = { Normal: 0, "Single RT": 12, "Dual RT": 13 } as const;
-/** Depth in millimeters that the page doesn't show. */
-const DEFAULT_DEPTH = 1.5;
-
 const trigger = (cap: Cap, letter: string): Setting => ({
   at: "Rapid Trigger",
-  options: { Hairline: 0.8, Balanced: 1.5, Stable: 2.2 },
+  options: { Hairline: 0.8, Balanced: 1.5, Stable: 2.2, Reset: DEFAULT_DEPTH },
   choose(hands, option) {
     select(hands, cap, letter);
+    if (option === "Reset") return hands.tap("#resetTriggerButton");
     hands.tap("#triggerPresetGroup button", option);
     hands.tap("#applyTriggerButton");
   },
-  sets: { [`mode of ${letter}`]: MODES["Dual RT"] },
+  sets: { [`mode of ${letter}`]: MODES["Dual RT"], [`distance of ${letter}`]: null },
   shown(hands, { keys, usbMode }: Memory) {
     // Keys with a game controller's controls show these.
     if (usbMode !== "keyboard") return undefined;
@@ -129,8 +86,26 @@ const triggerMode = (cap: Cap, letter: string): Setting => ({
     hands.tap(".trigger-mode-choice", option);
     hands.tap("#applyTriggerButton");
   },
+  sets: { [`distance of ${letter}`]: null },
   stored: (data) => (entryOf(data, data.triggers, letter) as { mode?: number } | undefined)?.mode,
   held: ({ keys }: Memory) => keys[`Key${letter}`]?.trigger.mode,
+});
+
+const distance = (cap: Cap, letter: string, step: number): Setting => ({
+  at: "Rapid Trigger",
+  options: { "0.3 mm": 0.3, "0.7 mm": 0.7 },
+  choose(hands, option) {
+    select(hands, cap, letter);
+    hands.tap(".trigger-mode-choice", "Dual RT");
+    hands.type("#triggerReset", Math.round(Number.parseFloat(option) / step));
+    hands.tap("#applyTriggerButton");
+  },
+  sets: { [`mode of ${letter}`]: MODES["Dual RT"] },
+  stored(data) {
+    const { interval1 = 0 } = (entryOf(data, data.triggers, letter) ?? {}) as { interval1?: number };
+    return Number((interval1 * Number(data.travelStepMm)).toFixed(2));
+  },
+  held: ({ keys }: Memory) => Number(((keys[`Key${letter}`]?.trigger.distances[0] ?? 0) * step).toFixed(2)),
 });
 
 /** Returns the length of a travel step in millimeters. */
@@ -150,6 +125,22 @@ const deadband = (cap: Cap, letter: string, step: number): Setting => ({
     return Number(((entry?.deadbandTop ?? 0) * Number(data.travelStepMm)).toFixed(2));
   },
   held: ({ keys }: Memory) => Number(((keys[`Key${letter}`]?.deadband.top ?? 0) * step).toFixed(2)),
+});
+
+const lowerDeadband = (cap: Cap, letter: string, step: number): Setting => ({
+  at: "Performance",
+  options: { "0 mm": 0, "0.3 mm": 0.3 },
+  choose(hands, option) {
+    select(hands, cap, letter);
+    hands.type("#deadbandBottom", Math.round(Number.parseFloat(option) / step));
+    hands.tap("#applyDeadbandButton");
+  },
+  stored(data) {
+    const list = data.deadband as { index: number; deadbandBottom: number }[] | undefined;
+    const entry = list?.find(({ index }) => index === numberOf(data.layout, letter));
+    return Number(((entry?.deadbandBottom ?? 0) * Number(data.travelStepMm)).toFixed(2));
+  },
+  held: ({ keys }: Memory) => Number(((keys[`Key${letter}`]?.deadband.bottom ?? 0) * step).toFixed(2)),
 });
 
 /** An SOCD rule for the keys with these usages. */
@@ -179,7 +170,6 @@ async function saveOwnRule(hands: Hands): Promise<void> {
   tap("#applySocdButton");
 }
 
-const CUSTOM = 10;
 const color = (cap: Cap, letter: string): Setting => ({
   at: "Lighting",
   options: { "#ff5a1f": "#ff5a1f", "#f31eb9": "#f31eb9", "#a4ffcb": "#a4ffcb" },
@@ -191,7 +181,7 @@ const color = (cap: Cap, letter: string): Setting => ({
     hands.tap('[data-lighting-action="apply"]');
   },
   // The effect gets the key's color.
-  sets: { effect: CUSTOM, "color of the effect": null },
+  sets: { effect: CUSTOM, "color of the effect": null, RAINBOW: 0 },
   shown(hands) {
     const isShown = hands.seen("#lightModes .is-active", "Custom").length > 0;
     const { backgroundColor = "" } =
@@ -247,31 +237,29 @@ const LIGHTS: Readonly<Record<string, Setting>> = {
     (lighting) => rgb(lighting.foregroundColor),
     (lighting) => hex(lighting.foreground),
   ),
+  direction: light(
+    { Right: 0, Left: 1, Up: 2 },
+    (hands, option) => hands.tap(`#directionGroup [aria-label="${option}"]`),
+    (lighting) => lighting.direction,
+    (lighting) => lighting.direction,
+  ),
+  background: light(
+    { "#0000ff": "#0000ff", "#ffffff": "#ffffff" },
+    (hands, option) => hands.type("#backgroundColor", option),
+    (lighting) => rgb(lighting.backgroundColor),
+    (lighting) => hex(lighting.background),
+  ),
+  RAINBOW: light(
+    { on: 1, off: 0 },
+    (hands, option) => hands.flip("#fullColorToggle", option === "on"),
+    (lighting) => lighting.fullColor,
+    () => undefined,
+  ),
 };
 const effectOf = ({ lighting }: ProfileData) => (lighting as { mode?: number } | undefined)?.mode;
 
 const forLetters = (name: (letter: string) => string, make: (letter: string) => Setting) =>
   Object.fromEntries(LETTERS.map((letter) => [name(letter), make(letter)]));
-
-/** Returns null while a game controller's control is on the key. */
-const plays = (key: KeyMemory | undefined, type: number) =>
-  CONTROLS.includes(key?.base[0] ?? 0) ? null : key?.base[0] === type;
-
-/** An action of a key that the keyboard keeps in a memory of its own. */
-const advancedRemap = (cap: Cap, letter: string, name: string, button: string, type: number): Setting => ({
-  at: "Key mapping",
-  ofDevice: true,
-  options: { bound: true },
-  choose(hands) {
-    select(hands, cap, letter);
-    hands.tap(".remap-layers button", "Base");
-    const drawer = `[data-advanced-remap="${name}"]`;
-    if (hands.seen(`${drawer}[open]`).length === 0) hands.tap(`${drawer} summary`);
-    hands.tap(`${drawer} ${button}`);
-  },
-  stored: () => undefined,
-  held: ({ keys }: Memory) => plays(keys[`Key${letter}`], type),
-});
 
 const isController = (seen: Hands["seen"]) => seen("#gamepadPowerToggle:checked").length > 0;
 
@@ -300,6 +288,20 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
     (letter) => `deadband of ${letter}`,
     (letter) => deadband(cap, letter, step),
   ),
+  ...forLetters(
+    (letter) => `distance of ${letter}`,
+    (letter) => distance(cap, letter, step),
+  ),
+  ...forLetters(
+    (letter) => `lower deadband of ${letter}`,
+    (letter) => lowerDeadband(cap, letter, step),
+  ),
+  ...BUTTONS,
+  "macro on D": binding(cap, "D", "macro"),
+  "macro on Q": binding(cap, "Q", "macro"),
+  "Mod-Tap on E": binding(cap, "E", "mt"),
+  "Toggle on W": binding(cap, "W", "tgl"),
+  "RS on J": binding(cap, "J", "rs"),
   SOCD: {
     at: "SOCD",
     options: { Enable: true, Disable: false },
@@ -351,8 +353,6 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
     stored: effectOf,
     held: ({ lighting }: Memory) => lighting.effect,
   },
-  "macro on D": advancedRemap(cap, "D", "macro", "#applyMacroButton", PLAYS_MACRO),
-  "Mod-Tap on E": advancedRemap(cap, "E", "mt", "[data-advanced-action=bind]", PLAYS_MOD_TAP),
   "game controller": {
     at: "Gamepad",
     options: { on: true, off: undefined },
@@ -375,6 +375,17 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
     stored: () => null,
     held: () => undefined,
   },
+  "control on Q": control(cap, "Q"),
+  "control on J": control(cap, "J"),
+  "controls of all keys": button(
+    "Gamepad",
+    ["#gamepadPresetButton", "#gamepadReadButton"],
+    (hands, option) => hands.tap(option),
+    {
+      "control on Q": null,
+      "control on J": null,
+    },
+  ),
   "polling rate": {
     at: "Performance",
     ofDevice: true,

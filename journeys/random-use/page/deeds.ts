@@ -29,6 +29,8 @@ export interface Outcome {
   isDeleted?: boolean;
   /** Id of the device if its own settings are the factory's now. */
   reset?: string;
+  /** True if the profile gets the factory's settings too. */
+  isFactory?: boolean;
 }
 
 export interface Choice {
@@ -368,8 +370,7 @@ export const DEEDS = {
     },
   },
   "reset the keyboard": {
-    weight: 2,
-    interrupts: true,
+    weight: 1,
     async act(desk) {
       const { hands, look } = desk;
       const { model, device } = look();
@@ -377,8 +378,7 @@ export const DEEDS = {
       hands.tap(`${MENU} [aria-label="Factory reset keyboard"]`);
       await hands.until(() => hands.seen("#confirmFactoryResetButton").length > 0);
       hands.tap("#confirmFactoryResetButton");
-      // Nobody knows the factory's settings.
-      return { profile: `default:${model}`, isDeleted: true, reset: device };
+      return { profile: `default:${model}`, reset: device, isFactory: true };
     },
   },
   "update the firmware": UPDATE_FIRMWARE,

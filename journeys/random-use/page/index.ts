@@ -198,7 +198,9 @@ function createUser(clock: PageClock) {
       if (waited > within) throw new Error(`There is no way back to the device: ${describe()}`);
       if (!plugged()) plug(family, modelsOf(family)[0] ?? "");
       const hasDialog = seen(dialog).length > 0;
-      calm = !hasDialog && model in models && connectedDevice(model) ? calm + 1 : 0;
+      const [paused] = seen("#cleanupModeToggle:is(.is-active, .is-recovery):enabled");
+      paused?.click();
+      calm = !paused && !hasDialog && model in models && connectedDevice(model) ? calm + 1 : 0;
       if (calm) continue;
       for (const { firmware } of simulator.devices()) {
         if (firmware.codes?.includes("move")) firmware.press?.("move", 1); // a mouse may be asleep
