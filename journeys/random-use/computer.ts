@@ -76,6 +76,29 @@ async function copyStudio(): Promise<string> {
   return dist;
 }
 
+/** Closes the studio. A closed window forgets its session. */
+async function leave(tab: Page | undefined): Promise<void> {
+  await tab?.evaluate(() => sessionStorage.clear());
+  await tab?.goto("about:blank");
+}
+
+/** Returns the page's time. Throws if the page doesn't have a device, because another window would then take it. */
+function timeWithDevice(): number {
+  if (!user.look().device) throw new Error("Impossible: no device's page is open");
+  simulator.save();
+  return Date.now();
+}
+
+/** Resolves when the other windows know what was stored. */
+const delivered = () => new Promise((resolve) => setTimeout(resolve, 50));
+
+/** Shows a window that has slept until this time. */
+function wakeUp(time: number): void {
+  user.clock.sleep(Math.max(0, time - Date.now()));
+  document.dispatchEvent(new Event("visibilitychange"));
+  dispatchEvent(new Event("focus"));
+}
+
 /** A browser with its own storage and devices. */
 export class Computer {
   /** Errors on the page's console. */
@@ -83,8 +106,11 @@ export class Computer {
   readonly #context: BrowserContext;
   readonly #url: string;
   readonly #accounts: SharedAccounts | undefined;
-  /** The only tab. A new one would take three times as long to load the studio. */
+  /** The window in front. It is used again, because a new one would take three times as long to load the studio. */
   #tab: Page | undefined;
+  /** Another window, with the studio or without it. */
+  #other: Page | undefined;
+  #otherIsOpen = false;
   #isOpen = false;
   /** The latest known time of the page, in milliseconds since the epoch. */
   #reached = 0;
@@ -141,6 +167,8 @@ export class Computer {
     this.#isOpen = false;
     const tab = await this.#openTab();
     await this.#whileOthersWait(() => tab.goto("about:blank"));
+    if (this.#otherIsOpen) await leave(this.#other);
+    this.#otherIsOpen = false;
     const browser = await this.#context.newCDPSession(tab);
     await browser.send("Storage.clearDataForOrigin", { origin: this.#url, storageTypes: "all" });
     await browser.detach();
@@ -157,11 +185,53 @@ export class Computer {
     if (!this.#isOpen) return;
     this.#isOpen = false;
     const tab = await this.#openTab();
-    await this.#whileOthersWait(async () => {
-      // A closed tab forgets this.
-      await tab.evaluate(() => sessionStorage.clear());
-      await tab.goto("about:blank");
+    await this.#whileOthersWait(() => leave(tab));
+  }
+
+  /** Opens the studio in another window, which then sleeps. */
+  async openAnother(): Promise<void> {
+    if (this.#otherIsOpen) throw new Error("Impossible: there are two windows");
+    const time = await this.do(timeWithDevice);
+    await this.#context.addCookies([{ name: "time", value: String(time), url: this.#url }]);
+    this.#other ??= await this.#context.newPage();
+    await this.#other.goto(this.#url);
+    this.#otherIsOpen = true;
+    await this.#other.evaluate(() => {
+      // Both windows have the same devices, but only the other one can use them.
+      simulator.save = () => {};
+      return user.clock.pass(3000);
     });
+  }
+
+  /** Looks at the other window for a moment, while this one has the devices. */
+  async lookAtOther(): Promise<void> {
+    if (!this.#otherIsOpen) throw new Error("Impossible: there is only one window");
+    const time = await this.do(timeWithDevice);
+    await this.#other?.evaluate(wakeUp, time);
+    await this.#other?.evaluate(() => user.clock.pass(3000));
+    await delivered();
+  }
+
+  /** Goes on in the other window, where the devices are plugged in again. Closes this one if `closes` is set. */
+  async changeWindow({ closes }: { closes: boolean }): Promise<void> {
+    if (!this.#otherIsOpen) throw new Error("Impossible: there is only one window");
+    const time = await this.time();
+    const plugged = await this.do(() => localStorage.getItem("simulator:plugged") ?? "[]");
+    if (closes) await leave(this.#tab);
+    else await this.do(() => user.giveDevices());
+    this.#otherIsOpen = !closes;
+    await delivered();
+    [this.#tab, this.#other] = [this.#other, this.#tab];
+    await this.do(wakeUp, time);
+    await this.do((plugged) => user.takeDevices(plugged), plugged);
+  }
+
+  /** Closes the window that sleeps. */
+  async closeOther(): Promise<void> {
+    if (!this.#otherIsOpen) throw new Error("Impossible: there is only one window");
+    this.#otherIsOpen = false;
+    await leave(this.#other);
+    await delivered();
   }
 
   switchOff(): Promise<void> {

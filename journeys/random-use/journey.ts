@@ -366,7 +366,12 @@ export function partOf(catalog: Catalog, seed: number): Catalog {
 }
 
 /** Uses the studio on this computer at random. */
-export async function randomUse(computer: Computer, family: FamilyName, options: Search): Promise<string> {
+export async function randomUse(
+  computer: Computer,
+  family: FamilyName,
+  steps: typeof stepsOf,
+  options: Search,
+): Promise<string> {
   const catalog = await computer.do((family) => user.catalog(family), family);
   const begin = async (): Promise<Run> => {
     await sitDown(computer, family, Math.floor(options.seed / 4));
@@ -386,5 +391,5 @@ export async function randomUse(computer: Computer, family: FamilyName, options:
     };
     return run;
   };
-  return search(stepsOf(partOf(catalog, options.seed)), begin, options);
+  return search(steps(partOf(catalog, options.seed)), begin, options);
 }

@@ -3,6 +3,7 @@ import type { Computer, Place } from "./computer";
 import { randomUse, type Search } from "./journey";
 import type { FamilyName } from "./page";
 import { SharedAccounts } from "./shared-accounts";
+import { stepsInWindows } from "./windows";
 
 export const ACCOUNTS = "accounts";
 const COMPUTERS = 3;
@@ -24,6 +25,6 @@ export function createPlayer(place: Place): (subject: string, options: Search) =
       return useAccounts(shared, place.families[options.seed % place.families.length] as FamilyName, options);
     }
     own ??= await place.switchOn();
-    return randomUse(own, subject as FamilyName, options);
+    return randomUse(own, subject as FamilyName, stepsInWindows, options);
   };
 }

@@ -150,6 +150,8 @@ export function replaceClock(start: number): PageClock {
 
   const { request } = LockManager.prototype;
   LockManager.prototype.request = function (this: LockManager, ...values: unknown[]) {
+    // The page waits for another window, which may take hours.
+    if ((values[1] as LockOptions).mode === "shared") return Reflect.apply(request, this, values);
     const end = begin();
     const holder = values.pop() as (lock: Lock | null) => unknown;
     const held = Reflect.apply(request, this, [

@@ -314,6 +314,24 @@ function createUser(clock: PageClock) {
       };
     },
 
+    /** Unplugs all devices, to plug them in again while another window is in front. */
+    async giveDevices(): Promise<void> {
+      for (const device of simulator.devices()) device.unplug();
+      await clock.pass(3000);
+      simulator.save = () => {};
+    },
+
+    /** Plugs in the devices of another window, as it has left them. */
+    async takeDevices(plugged: string): Promise<void> {
+      const saved = Object.entries(localStorage).filter(([key]) => key.startsWith("simulator:"));
+      for (const device of simulator.devices()) device.unplug();
+      for (const [key, text] of saved) localStorage.setItem(key, text);
+      Reflect.deleteProperty(simulator, "save");
+      for (const { modelKey, options } of JSON.parse(plugged))
+        void simulator.plug(modelKey, { ...options, granted: true });
+      await clock.pass(3000);
+    },
+
     /** Starts a run with one device of the family. `first` chooses its model. */
     async begin(family: FamilyName, first = 0): Promise<void> {
       localStorage.setItem(FIRST_MODEL, String(first));

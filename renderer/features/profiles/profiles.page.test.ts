@@ -412,6 +412,24 @@ describe("a second window", () => {
     expect([studio.state.socdPower, memory().socd.on]).toEqual([false, false]);
   });
 
+  test("chooses another profile, which the keyboard gets when it connects here", async () => {
+    const studio = await openStudio();
+    await studio.connect();
+    const data = { ...studio.profiles.snapshotProfileState(), socdPower: true };
+    const [own] = studio.stored().profiles;
+    const choice = {
+      profiles: [own, { id: "profile-game", name: "Game", data }],
+      activeProfileIds: { [OV75]: "profile-game" },
+    };
+    const choose = () => notify(studio, JSON.stringify(choice));
+    choose();
+    expect(studio.active()?.name).toBe("Default profile");
+    await studio.unplug();
+    choose();
+    const { memory } = await studio.connect();
+    expect([studio.active()?.name, memory().socd.on]).toEqual(["Game", true]);
+  });
+
   test.each([
     ["deletes a profile here too", -1000, false],
     ["doesn't delete a profile that was changed here since", 1000, true],
@@ -492,6 +510,7 @@ describe("a profile's file", () => {
     const saved: Blob[] = [];
     vi.spyOn(URL, "createObjectURL").mockImplementation((blob) => `blob:${saved.push(blob as Blob)}`);
     await studio.setActuation("KeyA", 7);
+    await studio.page.readIn.changesChecked();
     keyboard.firmware.restore(factory);
     const reading = studio.page.readIn.readDevice();
     while (actuationOnPage(studio, "KeyA") === 7) await nextTask();

@@ -47,6 +47,15 @@ export function createStoreMerge(context: ProfileContext): StoreMerge {
     return new Map(records.flatMap((record) => (record ? [[record.id, record]] : [])));
   }
 
+  /** Returns true if a profile that another window lacks was deleted there, or removed because its owner has signed out. */
+  function isGone(profile: ProfileRecord): boolean {
+    const isForeign = !profiles.profileIsAvailableForCurrentUser(profile);
+    return (
+      profiles.profileWasDeleted(profile) ||
+      (isForeign && profiles.profileIsCloudSynced(profile, profile.ownerId))
+    );
+  }
+
   function mergeExternalProfileStore(text: string): boolean {
     const incoming = profiles.storedProfilesWereRead() ? readStore(text) : null;
     if (!incoming) return false;
@@ -61,7 +70,7 @@ export function createStoreMerge(context: ProfileContext): StoreMerge {
     const kept = state.profiles.filter((profile) => {
       const other = incoming.get(profile.id);
       incoming.delete(profile.id);
-      if (!other) return !profiles.profileWasDeleted(profile) || profileIsDefault(profile) || isLive(profile);
+      if (!other) return !isGone(profile) || profileIsDefault(profile) || isLive(profile);
       if (profileModifiedAt(profile) > profileModifiedAt(other)) {
         adoptAgreement(profile, other);
         return true;

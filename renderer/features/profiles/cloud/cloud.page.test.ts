@@ -722,6 +722,17 @@ test("a profile that was chosen in another window doesn't replace the one on thi
   expect(JSON.parse(localStorage.getItem(STORE) ?? "")).toMatchObject({ activeProfileId: DEFAULT });
 });
 
+test("after a sign-out, no window keeps the profiles that are in the account", async () => {
+  const { add, sync, state, noticeOtherWindow } = await openStudio();
+  add("synced", 2);
+  await sync();
+  add("unsent", 3);
+  state.auth.user = null;
+  localStorage.setItem(STORE, JSON.stringify({ profiles: [] }));
+  noticeOtherWindow();
+  expect(state.profiles.map(({ id }) => id)).toEqual([DEFAULT, "unsent"]);
+});
+
 test("a profile stays deleted, even if another window uses it and hasn't uploaded its last edit", async () => {
   const first = await openStudio();
   first.add("work", 1);
