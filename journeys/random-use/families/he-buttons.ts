@@ -25,6 +25,14 @@ const openDrawer = ({ seen, tap }: Hands, name: string, inside: string) => {
   if (seen(inside).length === 0) tap(".drawer-summary", name);
 };
 
+/** Shows a layer of key colors. */
+export async function showColors(hands: Hands, layer: string): Promise<void> {
+  const shown = () => hands.seen("#lightingLayerGroup .is-active", layer).length > 0;
+  openDrawer(hands, "Advanced", "#readCustomLightingButton");
+  if (!shown()) hands.tap("#lightingLayerGroup button", layer);
+  await hands.until(shown);
+}
+
 /** Buttons of a Hall-effect keyboard's page, with what they change. */
 export const BUTTONS: Readonly<Record<string, Setting>> = {
   "all keys' triggers": button(
@@ -59,28 +67,23 @@ export const BUTTONS: Readonly<Record<string, Setting>> = {
     openDrawer(hands, "Advanced", "#readCustomLightingButton");
     hands.tap("#readCustomLightingButton");
   }),
-  "the color layer": button(
-    "Lighting",
-    ["Layer 1", "Layer 2"],
-    (hands, option) => {
-      openDrawer(hands, "Advanced", "#readCustomLightingButton");
-      hands.tap("#lightingLayerGroup button", option);
-    },
-    allOf("color", null),
-  ),
+  "the color layer": button("Lighting", ["Layer 1", "Layer 2"], (hands, option) => {
+    openDrawer(hands, "Advanced", "#readCustomLightingButton");
+    hands.tap("#lightingLayerGroup button", option);
+  }),
   "a lighting preset": button(
     "Lighting",
     ["WASD"],
-    (hands, option) => {
-      openDrawer(hands, "Advanced", "#readCustomLightingButton");
+    async (hands, option) => {
+      await showColors(hands, "Layer 2");
       hands.tap("#lightingPresetGroup button", option);
     },
     {
       effect: CUSTOM,
       "color of the effect": "#ff5a1f",
       RAINBOW: 0,
-      "color of W": "#ff5a1f",
-      "color of S": "#ff5a1f",
+      "color of W on Layer 2": "#ff5a1f",
+      "color of S on Layer 2": "#ff5a1f",
     },
   ),
   calibration: button("Performance", ["start", "stop"], (hands, option) => {

@@ -2,7 +2,7 @@ import type { ProfileData } from "../../../renderer/core/state/profiles";
 import type { Hands } from "../page/hands";
 import type { Family, Setting } from "./family";
 import { binding, control } from "./he-bindings";
-import { BUTTONS, button } from "./he-buttons";
+import { BUTTONS, button, showColors } from "./he-buttons";
 import {
   CANVAS,
   type Cap,
@@ -170,10 +170,11 @@ async function saveOwnRule(hands: Hands): Promise<void> {
   tap("#applySocdButton");
 }
 
-const color = (cap: Cap, letter: string): Setting => ({
+const color = (cap: Cap, letter: string, layer: 0 | 1): Setting => ({
   at: "Lighting",
   options: { "#ff5a1f": "#ff5a1f", "#f31eb9": "#f31eb9", "#a4ffcb": "#a4ffcb" },
   async choose(hands, option) {
+    await showColors(hands, `Layer ${layer + 1}`);
     deselect(hands);
     select(hands, cap, letter);
     await hands.until(() => hands.seen(".lighting-swatches button").length > 0, 500);
@@ -182,16 +183,23 @@ const color = (cap: Cap, letter: string): Setting => ({
   },
   // The effect gets the key's color.
   sets: { effect: CUSTOM, "color of the effect": null, RAINBOW: 0 },
-  shown(hands) {
-    const isShown = hands.seen("#lightModes .is-active", "Custom").length > 0;
+  shown(hands, { lighting }: Memory) {
+    const isShown = lighting.layer === layer && hands.seen("#lightModes .is-active", "Custom").length > 0;
     const { backgroundColor = "" } =
       document.querySelector<HTMLElement>(`${cap(letter)} .paint`)?.style ?? {};
     return isShown ? hex(backgroundColor.match(/\d+/g)?.map(Number) ?? [0, 0, 0]) : undefined;
   },
-  stored: (data) => entryOf(data, data.keyColors, letter) ?? hex([0, 0, 0]),
+  stored(data) {
+    const other = data.otherLayerColors as { layer: number; colors: unknown } | undefined;
+    const isShown = data.customLightLayer === layer;
+    if (!isShown && other?.layer !== layer) return undefined;
+    return entryOf(data, isShown ? data.keyColors : other?.colors, letter) ?? hex([0, 0, 0]);
+  },
   // Other effects leave the key colors on the keyboard as they are.
   held: ({ keys, lighting }: Memory) =>
-    lighting.effect === CUSTOM ? hex(keys[`Key${letter}`]?.colors[lighting.layer]) : undefined,
+    lighting.effect === CUSTOM && lighting.layer === layer
+      ? hex(keys[`Key${letter}`]?.colors[layer])
+      : undefined,
 });
 
 /** A setting of the effect, in a profile and in the keyboard. */
@@ -281,8 +289,12 @@ const settings = (cap: Cap, step: number): Readonly<Record<string, Setting>> => 
     (letter) => triggerMode(cap, letter),
   ),
   ...forLetters(
-    (letter) => `color of ${letter}`,
-    (letter) => color(cap, letter),
+    (letter) => `color of ${letter} on Layer 1`,
+    (letter) => color(cap, letter, 0),
+  ),
+  ...forLetters(
+    (letter) => `color of ${letter} on Layer 2`,
+    (letter) => color(cap, letter, 1),
   ),
   ...forLetters(
     (letter) => `deadband of ${letter}`,

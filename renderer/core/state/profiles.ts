@@ -61,6 +61,11 @@ export interface ProfilesState {
    * The key maps of the profile on the page, as stored. Keys that play a control or a macro have their remap only there.
    */
   profileKeyMaps: unknown;
+  /**
+   * The key colors of the layer that isn't on screen, as the profile on the page stores them. Undefined if only the
+   * keyboard has them.
+   */
+  otherLayerColors: unknown;
   profileBusy: boolean;
   profileApplyingId: string;
   /** The settings that are verified on the connected keyboard, so that they don't have to be read again. */
@@ -76,6 +81,7 @@ export function profilesState(): ProfilesState {
     settingsAfterRefusal: {},
     keyboardRecords: {},
     profileKeyMaps: null,
+    otherLayerColors: undefined,
     profileBusy: false,
     profileApplyingId: "",
     hardwareProfile: unverifiedHardwareProfile(),

@@ -9,7 +9,7 @@ type Page = Pick<FirmwareContext, "state" | "page">;
 /** Attempts, because answers may get lost. */
 const ATTEMPTS = 3;
 
-/** Returns the key colors of both layers. Profiles only contain those of the visible layer. */
+/** Returns the key colors of both layers. Profiles may only contain those of the visible layer. */
 export async function readKeyColors({ state, page }: Page): Promise<KeyColorLayer[]> {
   if (!state.deviceInfo?.isCustomLight) return [];
   return page.keymap.inDeviceTurn(async (manager) => {

@@ -49,6 +49,7 @@ export interface ProfileContext {
       | "layout"
       | "layoutName"
       | "manager"
+      | "otherLayerColors"
       | "profileApplyingId"
       | "profileBusy"
       | "profileKeyMaps"

@@ -48,6 +48,8 @@ export interface HeProfile
   gamepadPresets: Record<"xbox" | "classical", Pairs<string>>;
   triggers: Pairs<TriggerSettings>;
   keyColors: Pairs<string>;
+  /** A `KeyColorLayer`. Missing if only the keyboard has these colors. */
+  otherLayerColors: unknown;
   /** Length of a travel step in millimeters, for all distances in the profile. */
   travelStepMm: number;
 }
@@ -221,6 +223,13 @@ export const HE_MEMBERS: { readonly [Name in keyof HeProfile]: Member<HeProfile[
     take: ({ state }) => state.customLightLayer,
     stage({ state }, { customLightLayer }) {
       state.customLightLayer = customLightLayer === 1 ? 1 : 0;
+    },
+  },
+  // Written to the keyboard when the user shows this layer
+  otherLayerColors: {
+    take: ({ state }) => state.otherLayerColors,
+    stage({ state }, { otherLayerColors }) {
+      state.otherLayerColors = otherLayerColors;
     },
   },
   winLock: {

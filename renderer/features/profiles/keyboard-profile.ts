@@ -21,11 +21,13 @@ type Recorded = Pick<StudioState, (typeof ONLY_RECORDED)[number] | "keyMaps">;
  * of the profile, if the page shows them.
  */
 export function noteKeyboardRecords(
-  state: Pick<StudioState, "keyboardRecords" | "profileKeyMaps"> & Recorded,
+  state: Pick<StudioState, "keyboardRecords" | "otherLayerColors" | "profileKeyMaps"> & Recorded,
   data?: ProfileData,
 ): void {
   state.keyboardRecords = recordsOf(state);
-  if (data) state.profileKeyMaps = data.keyMaps;
+  if (!data) return;
+  state.profileKeyMaps = data.keyMaps;
+  state.otherLayerColors = data.otherLayerColors;
 }
 
 function recordsOf(state: Recorded): StudioState["keyboardRecords"] {

@@ -52,6 +52,8 @@ export function createHardwareProfileFile({ state, dom, page }: Studio): Hardwar
         return loaded && page.readIn.hydrateFromDevice();
       });
       if (!read) return false;
+      // The file has replaced both layers of key colors.
+      delete page.profiles?.currentProfile()?.data.otherLayerColors;
       // Otherwise the next start would bring the old settings back.
       page.profiles?.saveDeviceSettings();
       // Logged again, because the lines of the read have pushed it out of sight.

@@ -1,10 +1,12 @@
 import type { Studio } from "../../core/page";
+import type { KeyColorLayer } from "../../core/state/firmware";
 import type { LightingState } from "../../core/state/he-settings";
+import { member } from "../../core/stored";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import type { HeSdkManager, KeyColor } from "../../devices/he-keyboard/sdk-types";
 import type { LayoutRecord } from "../../registry/key-records";
 import { showKeyPaint } from "../canvas/key-button";
-import { colorFromHex, sdkColor } from "../keys/colors";
+import { colorFromHex, sanitizedColorMap, sdkColor } from "../keys/colors";
 import { keyNames } from "../keys/layout";
 import { isLightingTargetKey } from "../keys/roles";
 import { type SettingResult, writeSetting } from "../setting-write";
@@ -32,7 +34,7 @@ export interface KeyLights {
   storeKeyColors(): Promise<boolean>;
   /** Reads the layer on screen again. */
   readCustomLighting(): Promise<void>;
-  /** Switches to the other layer. If a keyboard is connected, its layer is read first. */
+  /** Switches to the other layer, with the profile's colors. If it has none, they are read from the keyboard. */
   chooseLightingLayer(layer: number): Promise<void>;
 
   /**
@@ -172,10 +174,20 @@ export function createKeyLights(studio: Studio): KeyLights {
     if (!taken && page.core.hasDevice()) {
       undo(edit, (index) => !isHeld(held, index));
       // The keyboard may show another profile's colors now.
-      if (effect) page.readIn.checkLater("keyColors");
+      page.readIn.checkLater("keyColors");
     }
     return { taken, held: held?.effect ?? null };
   };
+
+  /** Shows the other layer. `data` are its colors on the keyboard, which are needed if the profile doesn't have them. */
+  function showOtherLayer(layer: 0 | 1, data: unknown): void {
+    const { otherLayerColors: other, customLightLayer: former } = state;
+    const colors = [...page.lighting.appliedKeyColors()].sort(([one], [next]) => one - next);
+    state.otherLayerColors = { layer: former, colors } satisfies KeyColorLayer;
+    state.customLightLayer = layer;
+    if (member(other, "layer") === layer) state.keyColors = sanitizedColorMap(member(other, "colors"));
+    else ingestCustomLighting(data);
+  }
 
   async function storeKeyColors(): Promise<boolean> {
     if (!page.core.hasDevice() || state.lighting.mode === CUSTOM_LIGHT_MODE) return true;
@@ -209,13 +221,12 @@ export function createKeyLights(studio: Studio): KeyLights {
       const choice = latestChoice;
       if (layer === state.customLightLayer) return;
       const connected = page.core.hasDevice();
-      // Returning to this layer reads its colors from the keyboard.
+      // The keyboard's own files contain both layers.
       if (!(await storeKeyColors())) return;
       // Without this read, the next painted key would overwrite the new layer with the old one's colors.
       const data = connected ? await readLayer(layer) : null;
       if (choice !== latestChoice || (connected && !data)) return;
-      state.customLightLayer = layer === 1 ? 1 : 0;
-      ingestCustomLighting(data);
+      showOtherLayer(layer === 1 ? 1 : 0, data);
       page.heWorkspace.renderKeyboard();
       page.lighting.renderLightingLayerControls();
       page.profiles?.saveActiveProfile();

@@ -79,6 +79,7 @@ function showModel(state: StudioState, layout: LayoutRecord): void {
     gamepadModeChoosing,
     gamepadPresets,
     profileKeyMaps: null,
+    otherLayerColors: undefined,
     macros: [],
     macroProfile: null,
     advancedKeys: [],

@@ -125,6 +125,28 @@ test("the profile's colors are still there after a look at the other layer", asy
   expect([lit(), light()]).toEqual([onAll({ KeyQ: PINK }), "effect"]);
 });
 
+test("a profile keeps the colors of both layers, even after another profile", async () => {
+  const { dom, press, paint, profiles, state, memory, indexOf, settled } = await openDesk();
+  const show = (layer: number) =>
+    passing(press(dom.lightingLayerGroup.querySelector(`[data-light-layer="${layer}"]`)));
+  const shown = () => {
+    const { colors } = memory().keys.KeyF ?? {};
+    return [state.keyColors.get(indexOf("KeyF")), colors?.[memory().lighting.layer]];
+  };
+  await paint("KeyF", "#a4ffcb");
+  await show(1);
+  await paint("KeyF", "#ffe66d");
+  for (const id of ["blue", "few"]) {
+    expect(await passing(profiles.selectLocalProfile(id))).toBe(true);
+    await show(0);
+    await show(1);
+  }
+  expect(shown()).toEqual(["#ffe66d", [0xff, 0xe6, 0x6d]]);
+  await show(0);
+  await settled();
+  expect(shown()).toEqual(["#a4ffcb", [0xa4, 0xff, 0xcb]]);
+});
+
 test("the keyboard shows the layer that the page and the profile show", async () => {
   const { dom, press, chooseEffect, memory, profiles } = await openDesk();
   await chooseEffect(10);

@@ -100,6 +100,7 @@ export function createReset(context: ProfileContext): FactoryReset {
     noteShownProfile(state, profile);
     profile.data = {
       ...profileDataWithoutGamepadMode(profile.data),
+      otherLayerColors: undefined,
       needsDeviceSeed: true,
       discardFactoryCustomLightingSeed: true,
     };
