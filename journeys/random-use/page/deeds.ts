@@ -373,10 +373,11 @@ export const DEEDS = {
     weight: 1,
     async act(desk) {
       const { hands, look } = desk;
-      const { model, device } = look();
       await openMenu(desk);
       hands.tap(`${MENU} [aria-label="Factory reset keyboard"]`);
       await hands.until(() => hands.seen("#confirmFactoryResetButton").length > 0);
+      // Until now, the keyboard may have been connecting.
+      const { model, device } = look();
       hands.tap("#confirmFactoryResetButton");
       return { profile: `default:${model}`, reset: device, isFactory: true };
     },
