@@ -249,3 +249,16 @@ test("what the user changes on the headset's page just before its profile is del
     0,
   ]);
 });
+
+test("a copy of a profile has what the user changed on the headset's page just before", async () => {
+  const { bench, click, rests, profiles, page, state, dom } = await openWithAllDevices();
+  await bench.plug("OVCORDA", { granted: true });
+  await rests();
+  await page.hub.openDeviceHub();
+  click("OVCORDA");
+  await rests();
+  await profiles.openProfileManager();
+  dom.ovCordaSurroundToggle.click();
+  const copy = await profiles.requestDuplicateProfile(state.activeProfileId);
+  expect(copy?.data.ovCorda).toMatchObject({ features: { surround: true } });
+});

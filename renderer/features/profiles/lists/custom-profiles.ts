@@ -214,6 +214,8 @@ export function createCustomProfiles(context: ListContext): CustomProfiles {
     },
 
     async requestDuplicateProfile(id, options) {
+      // The copy gets the user's last edits too.
+      if (state.auth.user) await context.profiles.deviceSettled();
       return duplicateLocalProfile(id, { ...options, authenticated: !!state.auth.user });
     },
 
