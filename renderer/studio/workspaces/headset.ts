@@ -67,6 +67,7 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
       message: "OV Corda workspace",
       onSwap() {
         owner.handOver(OV_CORDA_MODEL_KEY, deviceLibrary.profileModelKey !== OV_CORDA_MODEL_KEY);
+        owner.showActive(OV_CORDA_MODEL_KEY);
         deviceLibrary.category = "headsets";
         deviceLibrary.modelKey = OV_CORDA_MODEL_KEY;
         deviceLibrary.previewFeature = "overview";

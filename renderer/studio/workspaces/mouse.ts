@@ -84,6 +84,7 @@ export function createMouseWorkspace(studio: Studio): MouseWorkspace {
         onSwap() {
           // The user may have chosen another DPI stage on the mouse.
           owner.handOver(modelKey, true);
+          owner.showActive(modelKey);
           deviceLibrary.category = "mouse";
           deviceLibrary.modelKey = modelKey;
           deviceLibrary.previewFeature = "overview";

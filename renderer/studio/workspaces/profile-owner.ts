@@ -27,5 +27,11 @@ export function createProfileOwner({ state, page }: Studio) {
         state.activeProfileId = activeProfileId;
       };
     },
+
+    /** Shows the model's active profile in the menu. Its device may take seconds until it is connected. */
+    showActive(modelKey: string): void {
+      if (state.auth.localProfilesReady)
+        void page.profiles?.activateProfileForLayout(modelKey, { apply: false });
+    },
   };
 }

@@ -159,6 +159,8 @@ describe("headset", () => {
     const device = headset();
     const { state, page, activated } = openWith({ headset: device as unknown as HeadsetController });
     vi.spyOn(device, "connect").mockImplementation(async () => {
+      // The profile menu belongs to the headset before it is connected.
+      expect(activated.splice(0)).toEqual(["OVCORDA"]);
       state.deviceLibrary.profileModelKey = "SELKA";
       return true;
     });
