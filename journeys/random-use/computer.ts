@@ -191,6 +191,7 @@ export class Computer {
   /** Opens the studio in another window, which then sleeps. */
   async openAnother(): Promise<void> {
     if (this.#otherIsOpen) throw new Error("Impossible: there are two windows");
+    if (await this.do(() => "ovDesktop" in globalThis)) throw new Error("Impossible: the app has one window");
     const time = await this.do(timeWithDevice);
     await this.#context.addCookies([{ name: "time", value: String(time), url: this.#url }]);
     this.#other ??= await this.#context.newPage();

@@ -1,5 +1,5 @@
 import type { ProfileData } from "../../../renderer/core/state/profiles";
-import { WINDOWS } from "../page/windows";
+import { inWindows } from "../page/windows";
 import type { Family, Setting } from "./family";
 
 interface StoredHeadset {
@@ -46,7 +46,7 @@ const feature = (name: string, id: number): Place => ({
 const band = (number: number): Setting =>
   slider("Equalizer", `[data-corda-eq-band="${number}"]`, [-7, 0, 12], {
     stored: (data) => inProfile(data)?.equalizer?.bands[number],
-    held: () => WINDOWS.equalizer.bands[number],
+    held: () => inWindows(({ equalizer }) => equalizer.bands[number]),
   });
 
 const SETTINGS: Readonly<Record<string, Setting>> = {
@@ -59,15 +59,15 @@ const SETTINGS: Readonly<Record<string, Setting>> = {
   }),
   "microphone's volume": slider("Microphone", "#ovCordaInputVolume", [30, 75], {
     stored: (data) => inProfile(data)?.input?.volume,
-    held: () => WINDOWS.endpoints.capture.volume,
+    held: () => inWindows(({ endpoints }) => endpoints.capture.volume),
   }),
   microphone: toggle("Microphone", "#ovCordaInputMute", {
     stored: (data) => inProfile(data)?.input?.enabled,
-    held: () => !WINDOWS.endpoints.capture.muted,
+    held: () => inWindows(({ endpoints }) => !endpoints.capture.muted),
   }),
   equalizer: toggle("Equalizer", "#ovCordaEqEnabled", {
     stored: (data) => inProfile(data)?.equalizer?.enabled,
-    held: () => WINDOWS.equalizer.enabled,
+    held: () => inWindows(({ equalizer }) => equalizer.enabled),
   }),
   "first band": band(0),
   "third band": band(2),

@@ -332,10 +332,10 @@ function createUser(clock: PageClock) {
       await clock.pass(3000);
     },
 
-    /** Starts a run with one device of the family. `first` chooses its model. */
+    /** Starts a run with one device of the family. `first` chooses its model, and for the headset, the app or a browser. */
     async begin(family: FamilyName, first = 0): Promise<void> {
       localStorage.setItem(FIRST_MODEL, String(first));
-      if (family === "headset") startWindows();
+      if (family === "headset" && first % 2 === 0) startWindows();
       await clock.pass(1000);
       for (const device of simulator.devices()) device.unplug();
       await comeBack(family);

@@ -5,7 +5,12 @@ const STATE = "random-use:windows";
 const ANSWERS_EVERY = 300;
 
 /** The sound settings that Windows and the headset's driver have. */
-export const WINDOWS = new TestWindows();
+const WINDOWS = new TestWindows();
+
+/** Reads a setting from Windows. Returns undefined in a browser, where the page can't change it. */
+export function inWindows<Value>(read: (windows: TestWindows) => Value): Value | undefined {
+  return "ovDesktop" in globalThis ? read(WINDOWS) : undefined;
+}
 
 /** Runs the page in the desktop app, on a computer with the headset's driver. It keeps its settings after a reload. */
 export function startWindows(): void {
