@@ -27,10 +27,13 @@ async function goOn({ computer, family, wishes }: Run, closes: boolean): Promise
   const before = await computer.do(() => user.look());
   await computer.changeWindow({ closes });
   if (before.isBusy || !before.profile) return;
-  const { model, profile } = await computer.do(async (family) => {
+  const { id } = before.profile;
+  const { model, profile, profiles } = await computer.do(async (family) => {
     await user.comeBack(family);
     return user.look();
   }, family);
-  if (model === before.model && profile?.id !== before.profile.id)
+  // The user may have just deleted it.
+  const isThere = profiles.some((each) => each.id === id);
+  if (model === before.model && isThere && profile?.id !== id)
     throw new Error(`The other window has ${profile?.name} instead of ${before.profile.name}.`);
 }

@@ -27,6 +27,8 @@ function loosen(wish: Wish): void {
 export class Wishes {
   /** By profile (or by device, for its own settings), then by setting. */
   readonly #wishes = new Map<string, Map<string, Wish>>();
+  /** Ids of the profiles that the user hasn't deleted since the last comparison. */
+  #kept = new Set<string>();
   /** Changes that may still be under way. */
   #recent: Wish[] = [];
 
@@ -46,8 +48,11 @@ export class Wishes {
 
   /** Accepts any value of the setting until the next comparison. */
   forget(owner: string, setting?: string): void {
-    if (setting === undefined) this.#wishes.delete(owner);
-    else this.#wishes.get(owner)?.delete(setting);
+    if (setting !== undefined) this.#wishes.get(owner)?.delete(setting);
+    else {
+      this.#wishes.delete(owner);
+      this.#kept.delete(owner);
+    }
   }
 
   /** Expects the same settings in a new profile. It has a name of its own. */
@@ -67,9 +72,9 @@ export class Wishes {
   }
 
   /** Returns what isn't as the user wants it. */
-  compare({ stored, held, device, logged }: Comparison): string[] {
+  compare({ profiles, stored, held, device, logged }: Comparison): string[] {
     const wasRefused = refuses(logged);
-    const faults: string[] = [];
+    const faults = [...this.#kept].filter((id) => !profiles.includes(id)).map((id) => `${id} is lost`);
     for (const [owner, settings] of this.#wishes) {
       const found = owner === device ? held : stored[owner];
       if (!found) continue;
@@ -85,7 +90,8 @@ export class Wishes {
   }
 
   /** Makes the current settings the wanted ones. */
-  adopt({ stored, held, device, logged }: Comparison, ofDevice: ReadonlySet<string>): void {
+  adopt({ profiles, stored, held, device, logged }: Comparison, ofDevice: ReadonlySet<string>): void {
+    this.#kept = new Set(profiles);
     // The refused change may be one of a device that isn't open now.
     if (refuses(logged)) for (const settings of this.#wishes.values()) [...settings.values()].forEach(loosen);
     // The profile may take over later what was changed on the device itself.

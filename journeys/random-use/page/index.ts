@@ -77,6 +77,8 @@ export interface Comparison {
   profile: string;
   /** What differs between page, profile and device. */
   differences: string[];
+  /** Ids of all profiles, including those that are waiting for their device. */
+  profiles: string[];
   /** The settings of each profile of the family, by profile and setting. */
   stored: Record<string, Record<string, unknown>>;
   held: Record<string, unknown>;
@@ -429,7 +431,8 @@ function createUser(clock: PageClock) {
           }
         }
       }
-      return { model, device: device.id, profile: profile.id, differences, stored, held, logged };
+      const profiles = store().profiles.map(({ id }) => id);
+      return { model, device: device.id, profile: profile.id, differences, profiles, stored, held, logged };
     },
   };
 }
