@@ -3,10 +3,14 @@ import { emptyCalibrationState } from "../../core/state/he-settings";
 import { unverifiedHardwareProfile } from "../../core/state/profiles";
 import { errorMessage } from "../../core/texts";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { pause } from "../../devices/hid/pause";
 import type { KeyboardManager } from "../../devices/keyboard-manager";
 import { keyboardModelsShareHardware, peripheralModel } from "../../registry";
 import { refusesModel } from "./refuses-model";
 import { forgetKeyboard } from "./session";
+
+/** Longest wait for the latest changes of a keyboard that is left. A wireless one may be asleep. */
+const LAST_CHANGES_MS = 1000;
 
 export interface SessionEnd {
   handleHeKeyboardDisconnect(): void;
@@ -164,6 +168,9 @@ export function createSessionEnd(
         endHeSession();
         await manager.hidProtocol.disconnect();
       } else {
+        // What the user has just changed with the keyboard's own keys belongs to its profile.
+        await Promise.race([page.mechanical?.profileDriver.settled?.(), pause(LAST_CHANGES_MS)]);
+        if (state.manager !== manager) return !state.connected;
         endMechanicalSession();
         await manager?.close?.();
       }

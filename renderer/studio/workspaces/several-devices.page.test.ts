@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import { nextTask } from "../../devices/hid/next-task";
 import { pause } from "../../devices/hid/pause";
+import type { KeyboardSettings } from "../../devices/mechanical-manager";
 import type { MouseSettings } from "../../devices/mouse/mouse-settings";
 import { openWithAllDevices } from "../test/all-devices";
 import { passTimeAtOnce } from "../test/time";
@@ -29,6 +30,27 @@ test("a change that the keyboard accepts after the user has left its page is sti
   expect(state.deviceLibrary.view).toBe("studio");
   expect((keyboard.memory() as Memory).socd.on).toBe(true);
 });
+
+test.each(["OV75PROV2", "VO61RPRO"])(
+  "what the user changes with the keys of %s just before opening another keyboard stays in its profile",
+  async (modelKey) => {
+    const { bench, page, click, rests, profile } = await openWithAllDevices();
+    const keyboard = await bench.plug(modelKey, { granted: true });
+    await rests();
+    await bench.plug("OVR61", { granted: true });
+    await rests();
+    const saved = () => {
+      const data = profile(`default:${modelKey}`)?.data.mechanical as { settings: KeyboardSettings };
+      return data.settings.winLock;
+    };
+    expect(saved()).toBe(false);
+    keyboard.press("Fn+MetaLeft");
+    await page.hub.openDeviceHub();
+    click("OVR61");
+    await rests();
+    expect([keyboard.opened, saved()]).toEqual([false, true]);
+  },
+);
 
 test.each(["SELKA", OV75])("a click on the mouse's card wins over one on %s just before", async (wrong) => {
   const { bench, page, state, profile, click, rests } = await openWithAllDevices();
