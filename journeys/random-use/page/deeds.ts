@@ -379,7 +379,10 @@ export const DEEDS = {
       // Until now, the keyboard may have been connecting.
       const { model, device } = look();
       hands.tap("#confirmFactoryResetButton");
-      return { profile: `default:${model}`, reset: device, isFactory: true };
+      const profile = defaultProfileId(model);
+      // Changes that the user makes while the keyboard is being reset belong to the Default profile.
+      await hands.until(() => look(model).active === profile, 20_000).catch(() => {});
+      return { profile, reset: device, isFactory: true };
     },
   },
   "update the firmware": UPDATE_FIRMWARE,
