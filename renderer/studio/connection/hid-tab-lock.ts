@@ -18,6 +18,11 @@ export interface HidTabLock {
 }
 
 const HID_TAB_LOCK_NAME = "ov-he-studio-hid-session-v1";
+/**
+ * Name of a second lock, which the page with the devices holds too. Pages that wait for the devices ask for this one. If
+ * they got the first one for a moment, the other page couldn't switch to another device then.
+ */
+const IN_USE_LOCK_NAME = `${HID_TAB_LOCK_NAME}-in-use`;
 
 /** The browser's lock while this page holds it. */
 interface HeldLock {
@@ -35,17 +40,20 @@ export function createHidTabLock(
   let handedBack: Promise<unknown> = Promise.resolve();
 
   function request(manager: Pick<LockManager, "request">): Promise<boolean> {
+    const failed = (error: unknown) => page.core.log("Device lock failed", errorMessage(error));
     return new Promise((decided) => {
       handedBack = manager
         .request(HID_TAB_LOCK_NAME, { mode: "exclusive", ifAvailable: true }, (lock) => {
           if (!lock) return;
-          return new Promise<void>((release) => {
+          const released = new Promise<void>((release) => {
             held = { release };
             decided(true);
           });
+          manager.request(IN_USE_LOCK_NAME, { mode: "exclusive" }, () => released).catch(failed);
+          return released;
         })
         // The lock was refused, or this browser can't lock at all.
-        .catch((error) => page.core.log("Device lock failed", errorMessage(error)))
+        .catch(failed)
         .finally(() => decided(false));
     });
   }
@@ -81,7 +89,7 @@ export function createHidTabLock(
       return true;
     },
 
-    hidTabLockIsFree: async () => locks?.request(HID_TAB_LOCK_NAME, { mode: "shared" }, () => {}),
+    hidTabLockIsFree: async () => locks?.request(IN_USE_LOCK_NAME, { mode: "shared" }, () => {}),
 
     anyStudioDeviceConnected: () =>
       state.connected || Boolean(page.mouse?.connected() || page.headset?.connected()),
