@@ -49,15 +49,16 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
     return false;
   }
 
-  /** Connects the keyboard once the other tab has been closed, unless the user has tried again since. */
-  async function connectAfterOtherTab(): Promise<void> {
+  /** Connects the wanted keyboard once the other tab has been closed, unless the user has tried again since. */
+  async function connectAfterOtherTab(physicalLayout: string, requestedModel: string): Promise<void> {
     const thisAttempt = attempts;
     await page.connection.hidTabLockIsFree();
     // The other tab may be switching to another keyboard. Let it connect that one first.
     await pause(OTHER_TAB_GOES_FIRST_MS);
     if (document.hidden)
       await new Promise((shown) => addEventListener("visibilitychange", shown, { once: true }));
-    if (thisAttempt !== attempts || (await page.connection.autoConnectApprovedDevice())) return;
+    if (thisAttempt !== attempts) return;
+    if (await page.connection.autoConnectApprovedDevice(null, physicalLayout, requestedModel)) return;
     if (thisAttempt === attempts) page.gate.setGateState("idle", "Ready for WebHID");
   }
 
@@ -129,7 +130,9 @@ export function createConnection(studio: Studio, mechanicalKeyboardLeft: Mechani
     if (!auto) page.gate.setGateState("connecting", "Opening device chooser", true);
     try {
       if (!(await page.connection.acquireHidTabLock("keyboard"))) {
-        connectAfterOtherTab().catch((error) => page.core.log("Device lock failed", errorMessage(error)));
+        connectAfterOtherTab(physicalLayout, requestedModel).catch((error) =>
+          page.core.log("Device lock failed", errorMessage(error)),
+        );
         return refuse(
           "Close the other Orvanta Studio tab first",
           "Connection blocked",

@@ -391,3 +391,22 @@ test("if two cards are clicked while the first keyboard is connecting, the later
     .poll(() => [state.connected, state.layoutName, state.deviceLibrary.opening], { timeout: 5000 })
     .toEqual([true, OV75, null]);
 });
+
+test("if another tab has the devices, the keyboard whose card was clicked is connected after it", async () => {
+  localStorage.clear();
+  const { state, page, bench } = await openProfilesDesk();
+  await bench.plug(OV75, { granted: true });
+  await bench.plug(ALUMINIUM, { granted: true });
+  let closeOtherTab = () => {};
+  const closed = new Promise<void>((done) => {
+    closeOtherTab = done;
+  });
+  const otherTab = vi.spyOn(page.connection, "acquireHidTabLock").mockResolvedValue(false);
+  vi.spyOn(page.connection, "hidTabLockIsFree").mockReturnValue(closed);
+  await page.hub.openDeviceHub();
+  cardOf(ALUMINIUM).click();
+  await expect.poll(() => state.deviceLibrary.opening).toBeNull();
+  otherTab.mockRestore();
+  closeOtherTab();
+  await expect.poll(() => [state.connected, state.layoutName], { timeout: 5000 }).toEqual([true, ALUMINIUM]);
+});
