@@ -133,8 +133,8 @@ it("restores paused keys with the switch, after a reload, after a pulled cable, 
   };
   const resumed = async (tab: Page) => {
     await stored(tab, "KeyQ").toBe("0,43,0,0 0,0,0,0");
+    await expect.poll(() => tab.locator("#cleanupModeStatus").isVisible()).toBe(false);
     await showKeymap(tab);
-    expect(await tab.locator("#cleanupModeStatus").isVisible()).toBe(false);
     expect(await tab.locator(".keycap.is-remapped").allInnerTexts()).toEqual(["Tab"]);
   };
 

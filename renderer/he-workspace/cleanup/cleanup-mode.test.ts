@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import { passTimeAtOnce } from "../../../simulator/he-keyboard/test/desk";
 import { addParts } from "../../core/test/studio";
+import { pause } from "../../devices/hid/pause";
 import { DT61_AL_LAYOUT, DT61_PL_LAYOUT, OV75_RILO_LAYOUT } from "../../registry";
 import { type KeymapDesk, openKeymapDesk } from "../keymap/test/keyboard";
 import { stateWithLayout } from "../keys/test/state";
@@ -155,6 +156,19 @@ describe("the keys are always restored", () => {
     goOn();
     await run;
     expect([mode.getState().phase, writes, keysOf(desk)]).toEqual(["idle", 3, before]);
+  });
+
+  test("if the keyboard loses them a moment after it has confirmed them", async () => {
+    const desk = await remappedDesk(OV75_RILO_LAYOUT);
+    const { mode } = openPage(desk, memoryStorage());
+    const before = keysOf(desk);
+    for (const after of [0, 2, 5, 8]) {
+      await mode.toggle();
+      desk.keyboard.fail("forgotten-write", { after });
+      expect(await mode.toggle()).toMatchObject({ phase: "idle", recoveryPending: false });
+      await pause(1000);
+      expect(keysOf(desk), `lost after ${after} exchanges`).toEqual(before);
+    }
   });
 
   test("if keys can't be paused, or the backup can't be stored twice", async () => {

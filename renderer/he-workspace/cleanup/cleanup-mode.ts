@@ -2,6 +2,7 @@ import type { CleanupIdentity } from "../../core/state/view";
 import { FN_SELECTOR_MAPPING } from "../../devices/he-keyboard/fn-layer";
 import { layerName } from "../../devices/he-keyboard/keymap-pages";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
+import { pause } from "../../devices/hid/pause";
 import { type Entries, newRecord, normalizeEntries, sameCleanupMappings } from "./backup";
 import {
   type CleanupRecoveryRecord,
@@ -20,6 +21,8 @@ export { createCleanupRecoveryStore, FN_SELECTOR_MAPPING };
 
 export const CLEANUP_LAYERS = ["default", "fn"] as const satisfies readonly KeyLayer[];
 const STATUS_NAMES = { default: "main", fn: "fn" } as const;
+/** Some keyboards lose keys half a second after they have confirmed them. */
+const KEPT_AFTER_MS = 900;
 const BLOCKED_INPUT_EVENT_TYPES = ["keydown", "keypress", "keyup", "beforeinput"];
 
 export interface CleanupModeState {
@@ -167,25 +170,38 @@ export function createCleanupModeController({
 
   type Run = ReturnType<typeof startRun>;
 
+  /** Reads a layer and returns true if the keyboard has these keys. */
+  async function holds(run: Run, layer: KeyLayer, entries: MappingEntries): Promise<boolean> {
+    return sameCleanupMappings(normalizeEntries(await run(() => hardware.readLayer(layer))), entries);
+  }
+
   async function writeVerified(run: Run, layer: KeyLayer, entries: MappingEntries): Promise<void> {
     await run(() => hardware.writeLayer(layer, entries));
-    const held = normalizeEntries(await run(() => hardware.readLayer(layer)));
-    if (!sameCleanupMappings(held, entries))
+    if (!(await holds(run, layer, entries)))
       throw new Error(`${layerName(layer)} layer verification failed.`);
   }
 
-  async function restore(run: Run, { identity, layers }: CleanupRecoveryRecord): Promise<void> {
-    const connected = await run(() => hardware.getIdentity(identity));
-    if (!isSameKeyboard(connected, identity)) throw new AnotherKeyboard();
+  /** Writes the backup's keys and returns true if the keyboard still has them a moment later. */
+  async function writeKept(run: Run, { layers }: CleanupRecoveryRecord): Promise<boolean> {
     for (const layer of CLEANUP_LAYERS) {
       setStatus(`restoring-${STATUS_NAMES[layer]}`);
       await writeVerified(run, layer, layers[layer]);
     }
+    await run(() => pause(KEPT_AFTER_MS));
+    return (await holds(run, "default", layers.default)) && holds(run, "fn", layers.fn);
+  }
+
+  async function restore(run: Run, backup: CleanupRecoveryRecord): Promise<void> {
+    const connected = await run(() => hardware.getIdentity(backup.identity));
+    if (!isSameKeyboard(connected, backup.identity)) throw new AnotherKeyboard();
+    // Macros and advanced keys are in no profile, so only the backup could bring them back.
+    if (!(await writeKept(run, backup)) && !(await writeKept(run, backup)))
+      throw new Error("The keyboard lost its restored keys again.");
     recoveryStore.clear();
     record = null;
   }
 
-  async function pause(run: Run, backup: CleanupRecoveryRecord): Promise<void> {
+  async function pauseKeys(run: Run, backup: CleanupRecoveryRecord): Promise<void> {
     blockInput(true);
     for (const layer of CLEANUP_LAYERS) {
       setStatus(`locking-${STATUS_NAMES[layer]}`);
@@ -240,7 +256,7 @@ export function createCleanupModeController({
     let backup: CleanupRecoveryRecord | null = null;
     try {
       backup = await backUp(run);
-      await pause(run, backup);
+      await pauseKeys(run, backup);
     } catch (error) {
       if (error instanceof Voided) return getState();
       if (backup) return undo(run, backup, textOf(error));
