@@ -35,8 +35,8 @@ export interface Deadband {
 export function createDeadband(studio: Studio): Deadband {
   const { state, dom, page } = studio;
   const allKeys = () => layoutTargetKeys(state).map((key) => toSdkKey(page.core.sdkExports(), key));
-  /** Number of writes in progress. Earlier reads and resets must not replace their values on the sliders. */
-  let unwritten = 0;
+  /** Deadbands that are being written, by key. Earlier reads and resets must not replace them on the sliders. */
+  const unwritten = new Map<number, SdkDeadband>();
   const touched = new Set<Field>();
   let shownKeys = "";
 
@@ -47,10 +47,10 @@ export function createDeadband(studio: Studio): Deadband {
     return { keys: isAll ? all : selected, isAll };
   }
 
-  /** Returns the deadbands of these keys that the keyboard has reported. */
+  /** Returns the deadbands that these keys have or are getting. Keys that the keyboard hasn't reported are left out. */
   function storedFor(keys: readonly LayoutKey[]): readonly SdkDeadband[] {
-    const indexes = new Set(keys.map(({ index }) => index));
-    return state.deadband.filter(({ index }) => indexes.has(index));
+    const byIndex = new Map([...state.deadband.map((entry) => [entry.index, entry] as const), ...unwritten]);
+    return keys.flatMap(({ index }) => byIndex.get(index) ?? []);
   }
 
   const isMixed = (stored: readonly SdkDeadband[], field: Field) =>
@@ -70,7 +70,6 @@ export function createDeadband(studio: Studio): Deadband {
     const apply = isAll ? "Apply All" : "Apply Selected";
     setText(dom.applyDeadbandButton, apply);
     dom.applyDeadbandButton.ariaLabel = `${apply}: deadband`;
-    if (unwritten > 0) return;
     const stored = storedFor(keys);
     const [one] = stored;
     for (const field of FIELDS) {
@@ -85,14 +84,14 @@ export function createDeadband(studio: Studio): Deadband {
     entries: readonly SdkDeadband[],
     send: (manager: HeSdkManager) => Promise<unknown>,
   ): Promise<void> {
-    unwritten += 1;
+    for (const entry of entries) unwritten.set(entry.index, entry);
     const { taken, held } = await writeSetting(studio, label, {
       groups: ["deadband"],
       write: send,
       read: async (manager) => normalizeDeadbandList(state, unwrapped(await manager.readDeadBand(allKeys()))),
       refusal: (held) => refusal(entries, held),
     });
-    unwritten -= 1;
+    for (const entry of entries) if (unwritten.get(entry.index) === entry) unwritten.delete(entry.index);
     // A disconnected keyboard gets the change when it reconnects.
     const isKept = taken || !page.core.hasDevice();
     const written = new Set(entries.map(({ index }) => index));

@@ -81,6 +81,27 @@ test("keys with different deadbands keep them, except for the value that the use
   expect(setDeadBand.mock.calls[0]?.[0]).toEqual([entry(0, 3, 2), entry(1, 0, 2)]);
 });
 
+test("while a key's deadbands are being written, the sliders show those of the selected key", async () => {
+  const studio = setUp({ setDeadBand: async (list) => list });
+  const { state, dom } = studio;
+  const { applyDeadband, renderDeadband, touchDeadband } = createDeadband(studio);
+  state.deadband = [entry(0, 1, 0), entry(1, 4, 5)];
+  const shownFor = (index: number) => {
+    state.selected = new Set([index]);
+    renderDeadband();
+    return [dom.deadbandTop.value, dom.deadbandBottom.value];
+  };
+  expect(shownFor(0)).toEqual(["1", "0"]);
+  dom.deadbandBottom.value = "3";
+  touchDeadband("deadbandBottom");
+  const written = applyDeadband();
+  expect([shownFor(1), shownFor(0)]).toEqual([
+    ["4", "5"],
+    ["1", "3"],
+  ]);
+  await written;
+});
+
 test("the answer to an earlier reset doesn't change the sliders", async () => {
   let turn: Promise<unknown> = Promise.resolve();
   const studio = setUp({ resetDeadBand: async () => true, setDeadBand: (list) => turn.then(() => list) });
