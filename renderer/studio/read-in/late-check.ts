@@ -22,15 +22,15 @@ export interface LateCheck {
    */
   checkLater(...groups: readonly SettingsGroup[]): void;
   /**
-   * Resolves when the last changes were checked, or after a few seconds. Wait for this before the page restarts the
-   * keyboard or reads it at the user's request. After that, nobody would notice that it has lost a setting.
+   * Resolves when the last changes were checked, or a few seconds after the last one. Wait for this before the page
+   * restarts the keyboard or reads it at the user's request. After that, nobody would notice that it has lost a setting.
    */
   changesChecked(): Promise<void>;
 }
 
 /** Milliseconds without a change before the check. */
 const REST = 1500;
-/** Milliseconds that others wait for the check. It can be postponed again and again. */
+/** Milliseconds without a change that others wait for the check. Something else may postpone it again and again. */
 const LONGEST_WAIT = 5000;
 /** Number of failed checks in a row after which the last error is logged. */
 const ATTEMPTS = 3;
@@ -110,6 +110,7 @@ export function createLateCheck(studio: Studio): LateCheck {
   const repeated = new Set<SettingsGroup>();
   let device: HIDDevice | null = null;
   let timer: ReturnType<typeof setTimeout> | undefined;
+  let lastChange = 0;
   let failures = 0;
   let isChecking = false;
 
@@ -236,6 +237,7 @@ export function createLateCheck(studio: Studio): LateCheck {
       repeated.clear();
     }
     device = open;
+    lastChange = Date.now();
     for (const group of groups) due.add(group);
     wait();
   }
@@ -243,8 +245,9 @@ export function createLateCheck(studio: Studio): LateCheck {
   return {
     checkLater,
     async changesChecked() {
-      const end = Date.now() + LONGEST_WAIT;
-      while ((due.size > 0 || isChecking) && isOpen() && Date.now() < end) await pause(100);
+      const start = Date.now();
+      const isLate = () => Date.now() > Math.max(start, lastChange) + LONGEST_WAIT;
+      while ((due.size > 0 || isChecking) && isOpen() && !isLate()) await pause(100);
     },
   };
 }

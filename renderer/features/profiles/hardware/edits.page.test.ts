@@ -288,3 +288,22 @@ test.each<[button: string, of: (desk: Desk) => Element | null]>([
   const ofF = saved.find(({ index }) => index === indexOf("KeyF"));
   expect([memory().keys.KeyF?.deadband.top, ofF?.deadbandTop, dom.deadbandTop.value]).toEqual([4, 4, "4"]);
 });
+
+test("a lost change comes back even if the user has clicked Read Deadband some changes earlier", async () => {
+  const desk = await openKeyboardDesk();
+  const { dom, page, press, memory } = desk;
+  page.navigation.setTab("performance");
+  const change = async (value: number) => {
+    slide(dom.deadbandTop, value);
+    await passing(press(dom.applyDeadbandButton));
+  };
+  await change(1);
+  dom.readDeadbandButton.click();
+  for (const value of [2, 3, 4, 5]) {
+    await passing(pause(1000));
+    if (value === 5) desk.keyboard.fail("forgotten-write");
+    await change(value);
+  }
+  await passing(pause(9000));
+  expect([memory().keys.KeyF?.deadband.top, dom.deadbandTop.value]).toEqual([5, "5"]);
+});
