@@ -92,9 +92,12 @@ function timeWithDevice(): number {
 /** Resolves when the other windows know what was stored. */
 const delivered = () => new Promise((resolve) => setTimeout(resolve, 50));
 
-/** Shows a window that has slept until this time. */
+/**
+ * Shows a window that has slept until this time. Even if its clock is ahead, it first handles what has arrived since, such
+ * as the user's sign-in in another window. Hidden windows do so within a second.
+ */
 function wakeUp(time: number): void {
-  user.clock.sleep(Math.max(0, time - Date.now()));
+  user.clock.sleep(Math.max(1, time - Date.now()));
   document.dispatchEvent(new Event("visibilitychange"));
   dispatchEvent(new Event("focus"));
 }
