@@ -22,6 +22,8 @@ export interface HeadsetChanges {
   withUnsavedChanges(data: ProfileData): ProfileData;
   /** Returns true if the user has changed this part on the page, and the profile doesn't have it yet. */
   isUnsaved(part: ProfilePart): boolean;
+  /** Returns true if the next save has to include the user's change of this part. */
+  isReadyToSave(part: ProfilePart): boolean;
   /** Returns a function that reports whether the user has changed a part since this call. */
   watchChanges(): (part: ProfilePart) => boolean;
 }
@@ -46,9 +48,15 @@ export function createHeadsetChanges({ ports, state, parts }: HeadsetContext): H
     return operation;
   }
 
-  function withUnsavedChanges(data: ProfileData): ProfileData {
+  /** Returns what the next save has to include. The headset must have a change first, unless the page closes. */
+  function readyToSave(): Set<ProfilePart | undefined> {
     const changed = new Set([...unsaved, ...(state.closing ? running.values() : [])]);
     changed.delete(undefined);
+    return changed;
+  }
+
+  function withUnsavedChanges(data: ProfileData): ProfileData {
+    const changed = readyToSave();
     if (changed.size === 0) return data;
     const current = parts.currentProfile();
     const profile = normalizedHeadsetProfile(data.ovCorda);
@@ -93,6 +101,7 @@ export function createHeadsetChanges({ ports, state, parts }: HeadsetContext): H
     saveWhenProfileIdle,
     withUnsavedChanges,
     isUnsaved: (part) => unsaved.has(part) || [...running.values()].includes(part),
+    isReadyToSave: (part) => readyToSave().has(part),
 
     keep(part, change) {
       void track(

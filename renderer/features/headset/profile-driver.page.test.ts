@@ -75,7 +75,11 @@ test("only a profile that the user chooses changes the volume", async () => {
   expect([windows.endpoints.render.volume, snapshot().ovCorda.output?.volume]).toEqual([12, 33]);
   expect(saveActiveProfile).not.toHaveBeenCalled();
 
+  windows.holdAnswers();
   move(dom.ovCordaOutputVolume, 20);
+  // Another change may be saved before Windows has set the volume.
+  expect(snapshot().ovCorda.output?.volume).toBe(33);
+  windows.answerAll();
   await settled();
   expect(saveActiveProfile).toHaveBeenCalledOnce();
   expect(snapshot().ovCorda.output?.volume).toBe(20);

@@ -49,7 +49,7 @@ export function createCurrentProfile({ state, parts }: HeadsetContext): CurrentP
           aiNoiseReduction: feature(aiNoiseReduction.id) ?? profile.features.aiNoiseReduction,
         },
         // Volume changes made in Windows or on the headset don't change the profile.
-        output: parts.isUnsaved("output") || !profile.output ? endpoint("render") : profile.output,
+        output: parts.isReadyToSave("output") || !profile.output ? endpoint("render") : profile.output,
         input: endpoint("capture") ?? profile.input,
         equalizer: equalizer.isRead ? { enabled, bands: [...bands] } : profile.equalizer,
       };
