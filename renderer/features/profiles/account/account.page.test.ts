@@ -333,6 +333,14 @@ test("a session that another window reports late doesn't sign the user in again"
   expect(state.auth.user).toBeNull();
 });
 
+test("a user who signs out and in again in another window stays signed in here", async () => {
+  const { state, profiles, signIn } = await openSignInDesk();
+  await signIn();
+  const { session } = state.auth;
+  await Promise.all([null, session].map(profiles.handleProfileAuthSession));
+  expect(state.auth.user?.email).toBe(EMAIL);
+});
+
 test("users can sign in even if the browser's storage is full", async () => {
   const { profiles, signIn, state } = await openSignInDesk();
   for (let size = 4_000_000; size >= 1; size = Math.floor(size / 2)) {

@@ -30,6 +30,8 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
   const { auth } = state;
   /** The user whose devices, settings and profiles were loaded or are loading. */
   let handledFor = "";
+  /** The user of the session that was reported last, or "". */
+  let reportedId = "";
   let welcoming: Promise<void> | null = null;
   let signOutReason: SignOutReason = "";
   /** The previous user, if that user left before the stored profiles were loaded. */
@@ -173,11 +175,14 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
 
     async handleProfileAuthSession(session) {
       const nextId = session?.user.id ?? "";
+      reportedId = nextId;
       const hasChanged = () => (auth.user?.id ?? "") !== nextId;
       // The sync is still writing for the previous user. Users who log out have already waited.
       if (hasChanged() && signOutReason !== "log out")
         await Promise.race([auth.syncPromise, pause(PATIENCE_MS)]);
       if (hasChanged() && auth.user) await saveLastEdits();
+      // Meanwhile, the user may have signed in again in another window.
+      if (reportedId !== nextId) return;
       const previousId = leftEarly || (auth.user?.id ?? auth.presumedUserId);
       if (hasChanged()) forgetUser();
       auth.session = session;
