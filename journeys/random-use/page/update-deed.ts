@@ -7,6 +7,7 @@ import { Impossible } from "./hands";
 const OLD = "3.21.08";
 const UPDATES = "random-use:updates:";
 const SECTION = "#deviceRailNav [aria-label^=Performance]";
+const PAUSED = "#cleanupModeToggle:is([aria-pressed=true], [aria-busy=true])";
 /** The main button of the update's dialog. */
 const NEXT = "#firmwareUpdatePrimaryButton:enabled";
 const LONGEST_MS = 300_000;
@@ -48,7 +49,9 @@ export const UPDATE_FIRMWARE: Deed = {
     simulator.devices()[0]?.unplug();
     localStorage.setItem(UPDATES + model, String(updatesOf(model) + 1));
     const keyboard = await plug(model);
-    await until(() => look().model === model && seen(SECTION).length > 0, 20_000);
+    // Users can't leave the key map until Clean up mode has restored the keyboard's keys.
+    const isPaused = () => document.querySelector(PAUSED) !== null;
+    await until(() => look().model === model && seen(SECTION).length > 0 && !isPaused(), 20_000);
     tap(SECTION);
     await until(() => seen("#firmwareUpdateButton:enabled").length > 0, 20_000).catch(() => {
       throw new Error("The keyboard has old firmware, but its update isn't offered.");
