@@ -1,4 +1,5 @@
 import { pause } from "../devices/hid/pause";
+import { createDatabase } from "./database";
 
 /**
  * The page's storage for what must survive a crash, a power cut or a shutdown. Browsers write `localStorage` to the disk
@@ -19,14 +20,16 @@ interface Change {
   readonly count: number;
 }
 
-const DATABASE = "ov-he-studio-changes";
-const CHANGES = "latest";
+const transact = createDatabase({
+  name: "ov-he-studio-changes",
+  records: "latest",
+  keyPath: "key",
+  purpose: "Latest changes",
+});
 /** Studio starts without a database that never answers. Just after the computer has started, one may take seconds. */
 const PATIENCE_MS = 10_000;
 /** The number of the last change. If changes are lost, `localStorage` has an older number too. */
 const COUNT_KEY = "ov-he-studio-change-count";
-
-let opening: Promise<IDBDatabase> | null = null;
 
 /** Repeats the changes that `localStorage` has lost. Call this before anything reads them. Never throws. */
 export async function restoreLostChanges(): Promise<void> {
@@ -60,37 +63,4 @@ function write(key: string, text: string | null): void {
 
 function changeCount(): number {
   return Number(localStorage.getItem(COUNT_KEY));
-}
-
-async function transact<Result>(
-  mode: IDBTransactionMode,
-  ask: (latest: IDBObjectStore) => IDBRequest<Result>,
-): Promise<Result> {
-  opening ??= openDatabase();
-  const database = await opening;
-  return new Promise((resolve, reject) => {
-    const transaction = database.transaction(CHANGES, mode, { durability: "strict" });
-    const request = ask(transaction.objectStore(CHANGES));
-    transaction.commit(); // at once, because the page may be closing
-    transaction.oncomplete = () => resolve(request.result);
-    transaction.onabort = () => reject(transaction.error);
-  });
-}
-
-function openDatabase(): Promise<IDBDatabase> {
-  const forget = () => {
-    opening = null;
-  };
-  return new Promise((resolve, reject) => {
-    const request = indexedDB.open(DATABASE, 1);
-    request.onupgradeneeded = () => request.result.createObjectStore(CHANGES, { keyPath: "key" });
-    request.onerror = () => {
-      forget();
-      reject(request.error);
-    };
-    request.onsuccess = () => {
-      request.result.onclose = forget;
-      resolve(request.result);
-    };
-  });
 }

@@ -1,5 +1,6 @@
 import { slowDown } from "./account-server";
 import { type Deed, type Desk, signIn } from "./deeds";
+import { chooseFile, savedFile } from "./files";
 import { Impossible } from "./hands";
 
 /** What users do with an account that several computers share. */
@@ -57,19 +58,9 @@ function openBackup({ hands }: Desk): void {
 export async function exportProfile(desk: Desk): Promise<string> {
   const { hands, clock } = desk;
   openBackup(desk);
-  const { createObjectURL } = URL;
-  let file: Blob | undefined;
-  URL.createObjectURL = (blob: Blob) => {
-    file = blob;
-    return createObjectURL(blob);
-  };
-  try {
-    hands.tap("#exportProfileButton");
-  } finally {
-    URL.createObjectURL = createObjectURL;
-  }
+  const file = await savedFile(() => hands.tap("#exportProfileButton"));
   if (!file) throw new Impossible("the device is still being opened");
-  return clock.wait((file as Blob).text());
+  return clock.wait(file.text());
 }
 
 export async function importProfile(desk: Desk, text: string): Promise<void> {
@@ -77,10 +68,7 @@ export async function importProfile(desk: Desk, text: string): Promise<void> {
   openBackup(desk);
   const field = document.querySelector<HTMLInputElement>("#importProfileInput");
   if (!field || hands.seen("#exportProfileButton").length === 0) throw new Impossible("there is no import");
-  const files = new DataTransfer();
-  files.items.add(new File([text], "settings.json", { type: "application/json" }));
-  field.files = files.files;
-  field.dispatchEvent(new Event("change"));
+  chooseFile(field, new File([text], "settings.json", { type: "application/json" }));
   // The field is emptied at the end.
   await hands.until(() => !field.value, 20_000);
 }

@@ -1,4 +1,5 @@
 import type { Deed, Desk } from "./deeds";
+import { chooseFile, savedFile } from "./files";
 import { Impossible } from "./hands";
 
 /** What users do with the file that holds everything on a Hall-effect keyboard. */
@@ -21,18 +22,10 @@ export const KEYBOARD_FILE_DEEDS = {
       const { hands, look, clock } = desk;
       const { model } = look();
       await openDrawer(desk);
-      const { createObjectURL } = URL;
-      let file: Blob | undefined;
-      URL.createObjectURL = (blob: Blob) => {
-        file = blob;
-        return createObjectURL(blob);
-      };
-      try {
+      const file = await savedFile(async (isSaved) => {
         hands.tap(EXPORT);
-        await hands.until(() => file, 20_000);
-      } finally {
-        URL.createObjectURL = createObjectURL;
-      }
+        await hands.until(isSaved, 20_000);
+      });
       const bytes = new Uint8Array(await clock.wait((file as Blob).arrayBuffer()));
       localStorage.setItem(FILE + model, JSON.stringify([...bytes]));
     },
@@ -49,10 +42,7 @@ export const KEYBOARD_FILE_DEEDS = {
       const reset = document.querySelector<HTMLInputElement>("#profileResetToggle");
       if (reset) reset.checked = which === 1;
       const field = document.querySelector("#hardwareImportProfileInput") as HTMLInputElement;
-      const files = new DataTransfer();
-      files.items.add(new File([new Uint8Array(JSON.parse(bytes))], "keyboard.bin"));
-      field.files = files.files;
-      field.dispatchEvent(new Event("change"));
+      chooseFile(field, new File([new Uint8Array(JSON.parse(bytes))], "keyboard.bin"));
       // The settings are those of an earlier moment.
       return { profile: active, isDeleted: true, reset: device };
     },

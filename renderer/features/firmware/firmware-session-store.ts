@@ -1,3 +1,4 @@
+import { createDatabase } from "../../core/database";
 import { FIRMWARE_STAGES, type FirmwareSession, type NewFirmwareSession } from "../../core/state/firmware";
 import { SerialQueue } from "../../devices/hid/serial-queue";
 
@@ -13,8 +14,6 @@ export interface FirmwareSessionStore {
   clear(): Promise<void>;
 }
 
-const DATABASE = "ov-he-firmware-update";
-const SESSIONS = "sessions";
 const KEY = "active";
 const SCHEMA_VERSION = 1;
 
@@ -23,34 +22,12 @@ const NOT_SAVED = "Couldn't save the update on this computer. Free some disk spa
 
 export function createFirmwareSessionStore(): FirmwareSessionStore {
   const queue = new SerialQueue();
-  let opening: Promise<IDBDatabase> | null = null;
-
-  /** Opens the database, also again after a failure or after the browser has closed it. */
-  function open(): Promise<IDBDatabase> {
-    const forget = () => {
-      opening = null;
-    };
-    if (!opening) {
-      opening = openDatabase(forget);
-      opening.catch(forget);
-    }
-    return opening;
-  }
-
-  async function transact<Result>(
-    mode: IDBTransactionMode,
-    ask: (sessions: IDBObjectStore) => IDBRequest<Result>,
-  ): Promise<Result> {
-    const database = await open();
-    return new Promise((resolve, reject) => {
-      // Confirmed changes must survive a power cut.
-      const transaction = database.transaction(SESSIONS, mode, { durability: "strict" });
-      const request = ask(transaction.objectStore(SESSIONS));
-      transaction.oncomplete = () => resolve(request.result);
-      transaction.onabort = () =>
-        reject(transaction.error ?? new Error("Firmware recovery database transaction was aborted."));
-    });
-  }
+  const transact = createDatabase({
+    name: "ov-he-firmware-update",
+    records: "sessions",
+    keyPath: "id",
+    purpose: "Firmware recovery",
+  });
 
   async function read(): Promise<FirmwareSession | null> {
     const record: unknown = await transact("readonly", (sessions) => sessions.get(KEY));
@@ -85,25 +62,6 @@ export function createFirmwareSessionStore(): FirmwareSessionStore {
         if (await read()) throw new Error("Firmware recovery session could not be cleared.");
       }),
   };
-}
-
-function openDatabase(closed: () => void): Promise<IDBDatabase> {
-  return new Promise((resolve, reject) => {
-    const request = indexedDB.open(DATABASE, 1);
-    request.onupgradeneeded = () => request.result.createObjectStore(SESSIONS, { keyPath: "id" });
-    request.onerror = () => reject(request.error);
-    request.onblocked = () => reject(new Error("Firmware recovery database is blocked by another tab."));
-    request.onsuccess = () => {
-      const database = request.result;
-      database.onclose = closed;
-      // Another tab wants to delete the database.
-      database.onversionchange = () => {
-        database.close();
-        closed();
-      };
-      resolve(database);
-    };
-  });
 }
 
 function isSession(record: unknown): record is FirmwareSession {
