@@ -181,7 +181,8 @@ export interface MacroStep {
 
 export interface MacroSpec {
   key: SdkKey;
-  macroValue: { steps: MacroStep[] };
+  /** `index` is the slot. Without it, the module chooses one, and some modules always do. */
+  macroValue: { steps: MacroStep[]; index?: number };
   macroKey: { type: number; count: number };
 }
 

@@ -152,7 +152,8 @@ describe("slots", () => {
     await advanced.applyAdvancedKey("TGL");
     vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
     for (const remove of [advanced.deleteMacro, () => advanced.deleteAdvancedKey("TGL")]) {
-      keyboard.fail("lose-reply");
+      // First, the pool is read.
+      keyboard.fail("lose-reply", { after: 1 });
       expect([await passing(remove()), logged().slice(0, 2)]).toEqual([
         true,
         expect.arrayContaining([expect.stringMatching(/delete synced$/)]),
@@ -252,9 +253,9 @@ test("an advanced key that only one key uses is changed in its slot, and keeps i
   select("KeyQ");
   select("ControlLeft");
   expect([await bind("30"), shown("ControlLeft"), held()]).toEqual([true, "MT #0", [30]]);
-  // The pool is read, the slot emptied and the pool read again before the slot is written.
+  // The pool is read twice, the slot emptied and the pool read again before the slot is written.
   select("ControlLeft");
-  keyboard.fail("ignore-write", { after: 3 });
+  keyboard.fail("ignore-write", { after: 4 });
   expect([await bind("50"), held()]).toEqual([false, [30]]);
 
   // Another key uses it too.

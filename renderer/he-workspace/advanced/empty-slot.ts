@@ -1,5 +1,6 @@
-import type { PageFunctions } from "../../core/page";
+import type { Studio } from "../../core/page";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { saveLostActions } from "./lost-actions";
 
 interface Removal {
   readonly label: string;
@@ -14,8 +15,9 @@ interface Removal {
 }
 
 /** Deletes a slot's content. Returns whether it is gone, even if the keyboard's answer was lost. */
-export async function emptySlot(page: PageFunctions, removal: Removal): Promise<boolean> {
-  const deleted = await removeVerified(page, removal);
+export async function emptySlot(studio: Studio, removal: Removal): Promise<boolean> {
+  const { page } = studio;
+  const deleted = await removeVerified(studio, removal);
   if (deleted) page.readIn.checkLater("macros", "advancedKeys");
   const keys = deleted ? removal.keys() : [];
   if (keys.length > 0) page.core.log("Keys without an action", keys.join(", "));
@@ -23,11 +25,13 @@ export async function emptySlot(page: PageFunctions, removal: Removal): Promise<
 }
 
 async function removeVerified(
-  page: PageFunctions,
+  studio: Studio,
   { label, name, remove, read, isThere }: Removal,
 ): Promise<boolean> {
+  const { page } = studio;
   const removed = await page.core.writeHardware(label, () =>
     page.keymap.inDeviceTurn(async (manager) => {
+      await saveLostActions(studio, manager);
       await remove(manager);
       await read(manager);
       if (isThere()) throw new Error(`${name} was still present after deletion.`);

@@ -123,7 +123,7 @@ export function createMacros(studio: Studio, availability: AdvancedRemapAvailabi
         page.core.log("Macro delete skipped", `Enter a slot between 0 and ${MACRO_SLOT_COUNT - 1}.`);
         return false;
       }
-      const deleted = await emptySlot(page, {
+      const deleted = await emptySlot(studio, {
         label: "Macro delete",
         name: `Macro #${index}`,
         remove: (manager) => manager.delMacroValue(index),

@@ -245,7 +245,7 @@ export function createAdvancedSlots(studio: Studio, availability: AdvancedRemapA
         page.core.log(`${mode} delete skipped`, `Enter a slot between 0 and ${highestSlot()}.`);
         return false;
       }
-      const deleted = await emptySlot(page, {
+      const deleted = await emptySlot(studio, {
         label: "Advanced key delete",
         name: `Advanced slot #${index}`,
         remove: (manager) => manager.delKey(index),

@@ -14,7 +14,7 @@ import { depthBindings } from "./forms";
 /** The SDK's save calls by type of advanced key. Other types can only be read. */
 export const SAVE = { DKS: "saveDKS", MT: "saveMT", TGL: "saveTGL", RS: "saveRS" } as const;
 
-type Savable = keyof typeof SAVE;
+export type Savable = keyof typeof SAVE;
 type MakeKey = (source: SdkKeySource) => SdkKey;
 
 /** Reads the pool of advanced keys. */

@@ -5,6 +5,7 @@ import { gamepadTargetForMapping } from "../../devices/he-keyboard/controller-mo
 import { hasNativeSlotTranslation } from "../../devices/he-keyboard/key-addresses";
 import type { HeSdkManager, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import { pause } from "../../devices/hid/pause";
+import { saveLostActions } from "../advanced/lost-actions";
 import { cleanupHoldsKeys } from "../cleanup/holds-keys";
 import { hasFixedFnLayer } from "../keys/display";
 import { keyNames } from "../keys/layout";
@@ -138,6 +139,7 @@ export function createKeyWrites(
     async bindKeysVerified(label, layer, write) {
       let updates: readonly KeyMapUpdate[] = [];
       const bound = await writeVerified(label, layer, async (manager) => {
+        await saveLostActions(studio, manager);
         updates = await write(manager);
         return updates;
       });

@@ -9,6 +9,7 @@ import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
 import { pause } from "../../devices/hid/pause";
 import { showsKeyboard } from "../../features/profiles/page-owner";
 import { stableProfileJson } from "../../features/profiles/signatures";
+import { saveLostActions } from "../../he-workspace/advanced/lost-actions";
 import { cleanupHoldsKeys } from "../../he-workspace/cleanup/holds-keys";
 import { keyNames } from "../../he-workspace/keys/layout";
 import { allReadings } from "./readings";
@@ -80,16 +81,15 @@ interface Loss {
   adopt(): void;
 }
 
-/** Settings that profiles only record. Writing a profile doesn't bring them back. */
-const ONLY_RECORDED: readonly SettingsGroup[] = ["macros", "advancedKeys", "pollRate"];
-
-/** Returns a copy of the settings that a profile writes. */
+/** Returns a copy of the settings that can be written again. Profiles only record the polling rate. */
 function writtenSettings(state: StudioState): Partial<StudioState> {
   const { keyMaps, triggers, lighting, keyColors, deadband, socdPower, socdList, winLock, keyAxis } = state;
+  const { macros, macroProfile, advancedKeys } = state;
   return {
     keyMaps: { ...keyMaps },
     triggers: new Map(triggers),
     ...{ lighting, keyColors, deadband, socdPower, socdList, winLock, keyAxis },
+    ...{ macros, macroProfile, advancedKeys },
   };
 }
 
@@ -163,13 +163,27 @@ export function createLateCheck(studio: Studio): LateCheck {
       const changed = changedSettings(wanted, GROUPS[group].of(state));
       if (changed.length === 0) continue;
       lost.set(group, { wanted, changed, adopt });
-      if (!ONLY_RECORDED.includes(group)) Object.assign(state, former);
+      if (group !== "pollRate") Object.assign(state, former);
     }
     due.clear();
     return lost;
   }
 
-  /** Writes the profile, which has the lost settings, like a new connection does. */
+  /** Saves the macros and advanced keys that the keyboard has lost. Profiles don't write them. */
+  async function writeActions(): Promise<boolean> {
+    const saved = await page.core.writeHardware("Macros and advanced keys", () =>
+      page.keymap.inDeviceTurn(async (manager) => {
+        await saveLostActions(studio, manager);
+        for (const { group, read, keep } of allReadings(studio, state.deviceInfo ?? {})) {
+          if (group === "macros" || group === "advancedKeys") keep((await read(manager)) as never);
+        }
+        return true;
+      }),
+    );
+    return saved ?? false;
+  }
+
+  /** Writes the profile, which has the other lost settings, like a new connection does. */
   async function writeProfile(): Promise<boolean> {
     const { profiles } = page;
     const profile = showsKeyboard(state) ? profiles?.currentProfile() : null;
@@ -187,7 +201,9 @@ export function createLateCheck(studio: Studio): LateCheck {
     if (lost.size === 0) return;
     state.hardwareProfile = unverifiedHardwareProfile();
 
-    const isWritten = [...lost.keys()].some((group) => !repeated.has(group)) && (await writeProfile());
+    const isFirstLoss = [...lost.keys()].some((group) => !repeated.has(group));
+    const hasActions = !lost.has("macros") && !lost.has("advancedKeys");
+    const isWritten = isFirstLoss && (hasActions || (await writeActions())) && (await writeProfile());
     // The next connection writes the profile, so the page must not take over what was lost.
     if (!isOpen()) return due.clear();
     const adoptAll = () => {

@@ -21,7 +21,7 @@ export const MACRO_MEMORY = {
     return { macros, recMacros: new Map(macros.map((macro) => [macro.index, macro])) };
   },
 
-  /** Stores the macro in a free slot and binds the key to it. */
+  /** Stores the macro in its slot, or in a free one if it names none, and binds the key to it. */
   async setMacroValue(board: Board, spec: MacroSpec, layer: KeyLayer): Promise<Placed<StoredMacro>> {
     const { type, count } = spec.macroKey;
     const mode = inRange(type, 0, 3, "A play mode");
@@ -32,7 +32,8 @@ export const MACRO_MEMORY = {
     const behindKeys = slotsBehindKeys(maps, MACRO);
     const used = stored.map(({ index }) => index);
     const own = ownSlot(maps[layer], slotOf(spec.key), behindKeys);
-    const index = own ?? freeSlot(MACRO_SLOTS, used, behindKeys);
+    const index = spec.macroValue.index ?? own ?? freeSlot(MACRO_SLOTS, used, behindKeys);
+    inRange(index, 0, MACRO_SLOTS - 1, "A macro slot");
     await board.write(COMMAND.macros, WRITE, [index, ...steps]);
     const held = macroRecords(await board.read(COMMAND.macros, READ));
     if (!held.some((record) => sameBytes(record, [index, ...steps]))) {

@@ -50,6 +50,7 @@ async function writeLayer(
   const actions = normalizedKeyMapEntries(state, saved, layer).map;
   // Older profiles contain only some of the keys.
   const isComplete = Boolean(saved) && version >= 2;
+  const wasRead = page.readIn.readSettings().groups.has(layer === "fn" ? "fnKeyMap" : "keyMap");
 
   /** Returns the action for a key, or null to leave it as it is. */
   function wanted(key: LayoutKey, now: KeyAction, control: KeyAction): KeyMapUpdate["mapping"] | null {
@@ -58,6 +59,9 @@ async function writeLayer(
     if (control) return control as KeyMapUpdate["mapping"];
     const covered = gamepadTargetForMapping(now) && page.keymap.coveredAction(key.index, layer);
     if (covered) return covered;
+    // The keyboard has lost a macro, a combo or an advanced key that the user has just given to this key.
+    const shown = wasRead ? state.keyMaps[layer].get(key.index) : null;
+    if (shown && belongsToKeyboard(shown)) return shown;
     if (action && !belongsToKeyboard(action) && !gamepadTargetForMapping(action)) return action;
     // A control that its mode doesn't have is left over from another mode.
     return isComplete || gamepadTargetForMapping(now) ? factoryKeyForLayer(state, key, layer) : null;
