@@ -92,6 +92,8 @@ export interface ViewState {
   cleanupModeRecoveryPending: boolean;
   /** The keyboard that the saved key map belongs to. */
   cleanupModeBackupOf: CleanupIdentity | null;
+  /** True if the connected keyboard isn't that one, even if it is the same model. */
+  cleanupModeIsElsewhere: boolean;
 }
 
 export function viewState(): ViewState {
@@ -111,5 +113,6 @@ export function viewState(): ViewState {
     cleanupModeMessage: "",
     cleanupModeRecoveryPending: false,
     cleanupModeBackupOf: null,
+    cleanupModeIsElsewhere: false,
   };
 }

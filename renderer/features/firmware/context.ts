@@ -29,6 +29,7 @@ export interface FirmwareContext {
     | "cleanupModeActive"
     | "cleanupModeBackupOf"
     | "cleanupModeBusy"
+    | "cleanupModeIsElsewhere"
     | "connected"
     | "customLightLayer"
     | "connectedPhysicalLayout"

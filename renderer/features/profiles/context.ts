@@ -34,6 +34,7 @@ export interface ProfileContext {
       | "cleanupModeActive"
       | "cleanupModeBusy"
       | "cleanupModeBackupOf"
+      | "cleanupModeIsElsewhere"
       | "connected"
       | "deviceInfo"
       | "deviceLibrary"

@@ -1,5 +1,6 @@
 import type { CleanupIdentity } from "../../core/state/view";
 import { sameFirmwareMapping } from "../../devices/he-keyboard/controller-modes";
+import { FN_SELECTOR_MAPPING } from "../../devices/he-keyboard/fn-layer";
 import { normalizeCleanupKey } from "../../devices/he-keyboard/keymap-pages";
 import type { FirmwareMapping, KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import type { CleanupRecoveryRecord, MappingEntries } from "./recovery";
@@ -36,6 +37,14 @@ export function normalizeEntries(entries: Entries): MappingEntries {
   return [...entries]
     .map(([index, mapping]) => [Number(index), normalizeCleanupKey(mapping)] as const)
     .sort(([left], [right]) => left - right);
+}
+
+/** Returns whether a key is paused that does something else in the backup. */
+export function hasPausedKey(held: MappingEntries, backup: MappingEntries): boolean {
+  const own = new Map(backup);
+  const isPaused = (mapping: FirmwareMapping | undefined) =>
+    sameFirmwareMapping(mapping, FN_SELECTOR_MAPPING);
+  return held.some(([index, mapping]) => isPaused(mapping) && !isPaused(own.get(index)));
 }
 
 export function sameCleanupMappings(held: MappingEntries, wanted: MappingEntries): boolean {

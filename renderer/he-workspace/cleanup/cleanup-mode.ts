@@ -3,7 +3,7 @@ import { FN_SELECTOR_MAPPING } from "../../devices/he-keyboard/fn-layer";
 import { layerName } from "../../devices/he-keyboard/keymap-pages";
 import type { KeyLayer } from "../../devices/he-keyboard/sdk-types";
 import { pause } from "../../devices/hid/pause";
-import { type Entries, newRecord, normalizeEntries, sameCleanupMappings } from "./backup";
+import { type Entries, hasPausedKey, newRecord, normalizeEntries, sameCleanupMappings } from "./backup";
 import {
   type CleanupRecoveryRecord,
   type CleanupRecoveryStore,
@@ -34,6 +34,8 @@ export interface CleanupModeState {
   readonly recoveryPending: boolean;
   /** The keyboard that the backup belongs to. */
   readonly backupOf: CleanupIdentity | null;
+  /** True if the connected keyboard isn't that one. */
+  readonly isElsewhere: boolean;
 }
 
 /** Access to the keyboard, by layout index. A layer's entries are those of all keys that can be remapped. */
@@ -90,14 +92,15 @@ export function createCleanupModeController({
   let record = recoveryStore.read();
   /** True if the backup came from storage, where another window may have restored it already. */
   let isShared = record !== null;
-  let state: Omit<CleanupModeState, "recoveryPending" | "backupOf"> = {
+  let state: Omit<CleanupModeState, "recoveryPending" | "backupOf" | "isElsewhere"> = {
     active: false,
     busy: false,
     phase: "idle",
     message: "",
   };
-  /** True if the connected keyboard isn't the backup's. */
   let isElsewhere = false;
+  /** True if the keyboard hasn't been unplugged since its backup was made. */
+  let isAttached = false;
   let blocking = false;
   let latestRun = 0;
 
@@ -105,6 +108,7 @@ export function createCleanupModeController({
     ...state,
     recoveryPending: record !== null,
     backupOf: record?.identity ?? null,
+    isElsewhere,
   });
 
   function show(change: Partial<typeof state>): CleanupModeState {
@@ -191,9 +195,25 @@ export function createCleanupModeController({
     return (await holds(run, "default", layers.default)) && holds(run, "fn", layers.fn);
   }
 
+  /**
+   * Returns whether the backup is the connected keyboard's. Two keyboards of a model look the same, but the other one's
+   * keys aren't paused.
+   */
+  async function isTheirs(run: Run, { status, layers }: CleanupRecoveryRecord): Promise<boolean> {
+    // The cable may have been pulled just before the first key was paused, or just after the last one was restored.
+    let mayBeWhole = status !== "locking-fn" && status !== "active";
+    for (const layer of CLEANUP_LAYERS) {
+      const held = normalizeEntries(await run(() => hardware.readLayer(layer)));
+      if (hasPausedKey(held, layers[layer])) return true;
+      mayBeWhole &&= sameCleanupMappings(held, layers[layer]);
+    }
+    return mayBeWhole;
+  }
+
   async function restore(run: Run, backup: CleanupRecoveryRecord): Promise<void> {
     const connected = await run(() => hardware.getIdentity(backup.identity));
     if (!isSameKeyboard(connected, backup.identity)) throw new AnotherKeyboard();
+    if (!isAttached && !(await isTheirs(run, backup))) throw new AnotherKeyboard();
     // Macros and advanced keys are in no profile, so only the backup could bring them back.
     if (!(await writeKept(run, backup)) && !(await writeKept(run, backup)))
       throw new Error("The keyboard lost its restored keys again.");
@@ -220,6 +240,7 @@ export function createCleanupModeController({
       fn: normalizeEntries(layers.fn),
     });
     record = backup;
+    isAttached = true;
     isShared = false;
     recoveryStore.write(backup);
     return backup;
@@ -337,6 +358,7 @@ export function createCleanupModeController({
       latestRun += 1;
       const wasAnother = isElsewhere;
       isElsewhere = false;
+      isAttached = false;
       if (pendingRecord() && !wasAnother) {
         end("recovery", "Keyboard disconnected. Reconnect it to restore the saved mappings.");
       } else end("idle");

@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
+import type { Memory } from "../../../simulator/he-keyboard/memory";
 import { openTestBench } from "../../studio/test/bench";
 import { createCleanup } from ".";
 
@@ -66,4 +67,33 @@ test("while one keyboard's keys are paused, another one can be used, and the fir
   await toggle();
   await toggle();
   expect(state.cleanupModeActive).toBe(true);
+});
+
+test("another keyboard of the same model keeps its keys while the first one's are paused", async () => {
+  const { state, page, bench, connect, toggle } = await openStudio();
+  const keysOf = (keyboard: DeviceHandle) => (keyboard.memory() as Memory).keys;
+  const leave = async (keyboard: DeviceHandle) => {
+    keyboard.unplug();
+    await expect.poll(() => state.connected).toBe(false);
+  };
+  const first = await connect(OV75);
+  const keys = keysOf(first);
+  const other = await bench.plug(OV75);
+  await toggle();
+  await leave(first);
+
+  const memory = other.memory() as Memory;
+  if (memory.keys.KeyA) memory.keys.KeyA.base = [0, 5, 0, 0];
+  other.firmware.restore(memory);
+  bench.choose(OV75);
+  expect(await page.connection.connectDevice(false)).toBe(true);
+  expect([keysOf(other).KeyA?.base, state.deviceInfo !== null, state.cleanupModeRecoveryPending]).toEqual([
+    [0, 5, 0, 0],
+    true,
+    true,
+  ]);
+  await leave(other);
+
+  const returned = await connect(OV75);
+  expect([state.cleanupModeRecoveryPending, keysOf(returned)]).toEqual([false, keys]);
 });

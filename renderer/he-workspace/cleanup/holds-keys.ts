@@ -7,7 +7,13 @@ export const KEYS_ARE_HELD = "Restore the keyboard from Clean up mode first.";
 
 type CleanupFacts = Pick<
   StudioState,
-  "cleanupModeActive" | "cleanupModeBusy" | "cleanupModeBackupOf" | "connected" | "layoutName" | "manager"
+  | "cleanupModeActive"
+  | "cleanupModeBusy"
+  | "cleanupModeBackupOf"
+  | "cleanupModeIsElsewhere"
+  | "connected"
+  | "layoutName"
+  | "manager"
 >;
 
 /**
@@ -16,7 +22,8 @@ type CleanupFacts = Pick<
  */
 export function cleanupHoldsKeys(state: CleanupFacts): boolean {
   if (state.cleanupModeActive || state.cleanupModeBusy) return true;
-  return state.connected && isSameKeyboard(state.cleanupModeBackupOf, connectedKeyboard(state));
+  if (!state.connected || state.cleanupModeIsElsewhere) return false;
+  return isSameKeyboard(state.cleanupModeBackupOf, connectedKeyboard(state));
 }
 
 /** Returns the keyboard that a backup belongs to, if a different one is connected. */

@@ -36,7 +36,8 @@ export function createCleanup(studio: Studio): CleanupController {
     showCleanupMode(studio);
   }
 
-  function mirror({ active, busy, phase, message, recoveryPending, backupOf }: CleanupModeState): void {
+  function mirror(mode: CleanupModeState): void {
+    const { active, busy, phase, message, recoveryPending, backupOf, isElsewhere } = mode;
     Object.assign(state, {
       cleanupModeActive: active,
       cleanupModeBusy: busy,
@@ -44,6 +45,7 @@ export function createCleanup(studio: Studio): CleanupController {
       cleanupModeMessage: message,
       cleanupModeRecoveryPending: recoveryPending,
       cleanupModeBackupOf: backupOf,
+      cleanupModeIsElsewhere: isElsewhere,
     });
     showCleanupMode(studio);
   }

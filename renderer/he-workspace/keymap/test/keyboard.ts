@@ -54,7 +54,11 @@ export async function openKeymapDesk(modelKey: string, options: PlugOptions = {}
     identity: createDeviceIdentity(studio),
     keymap: { ...createKeymap(studio), renderRemapPalette: vi.fn(), renderKeyGroups: vi.fn() },
     heWorkspace: { renderKeyboard: vi.fn() },
-    readIn: { checkLater: vi.fn(), changesChecked: async () => {} },
+    readIn: {
+      checkLater: vi.fn(),
+      changesChecked: async () => {},
+      readSettings: () => ({ complete: false, groups: new Set() }),
+    },
   });
   prepareManager(manager, {
     getLayoutName: () => state.layoutName,
