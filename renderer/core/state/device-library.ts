@@ -25,8 +25,11 @@ export interface DeviceLibraryState {
   records: AccountPeripheral[];
   loadedFor: string;
   switching: boolean;
-  /** The card that was clicked, until its device has been opened and read. */
-  opening: HTMLElement | null;
+  /**
+   * The latest click on a card, until the card's device has been opened and read. Each click has its own object, because
+   * the same card may be clicked again before the earlier click has ended.
+   */
+  opening: { readonly card: HTMLElement } | null;
 }
 
 export function deviceLibraryState(): DeviceLibraryState {

@@ -27,8 +27,10 @@ export function bindDeviceCards(studio: Studio): void {
   /** Opens a card once. The second half of a double click must not open another device chooser. */
   const open = async (card: DeviceCard) => {
     const { opening: earlier, switching } = deviceLibrary;
-    if (earlier === card) return;
-    deviceLibrary.opening = card;
+    if (earlier?.card === card) return;
+    const opening = { card };
+    const isLatest = () => deviceLibrary.opening === opening;
+    deviceLibrary.opening = opening;
     try {
       await page.navigation.familySwitchSettled();
       // The device list was closing when the user clicked. Ignore the click, which could disconnect the next
@@ -38,7 +40,6 @@ export function bindDeviceCards(studio: Studio): void {
       const opened = earlierKeyboardOpened();
       await (isKeyboard ? opened : Promise.race([opened, pause(SLOW_MS)]));
       await page.navigation.familySwitchSettled();
-      const isLatest = () => deviceLibrary.opening === card;
       if (!isLatest()) return;
       if (isKeyboard) keyboardsOpening += 1;
       await openDeviceCard(studio, card, isLatest).finally(() => {
@@ -48,7 +49,7 @@ export function bindDeviceCards(studio: Studio): void {
       // This page doesn't show the activity log.
       await reportConnectionFailure(studio, error);
     } finally {
-      if (deviceLibrary.opening === card) deviceLibrary.opening = null;
+      if (isLatest()) deviceLibrary.opening = null;
     }
   };
 

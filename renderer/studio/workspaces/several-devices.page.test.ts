@@ -284,3 +284,32 @@ test("a copy of a profile has what the user changed on the headset's page just b
   const copy = await profiles.requestDuplicateProfile(state.activeProfileId);
   expect(copy?.data.ovCorda).toMatchObject({ features: { surround: true } });
 });
+
+test("a mouse's page opens again after a click on a wrong card while its profile was being written", async () => {
+  const { bench, page, state, click, unplug, rests } = await openWithAllDevices();
+  const selka = await bench.plug("SELKA", { granted: true });
+  await bench.plug(GARROW, { granted: true });
+  await rests();
+  await page.hub.openDeviceHub();
+  click("SELKA");
+  await rests();
+  const before = selka.memory();
+  document.getElementById("tormakMouseMotionSync")?.click();
+  await rests();
+  await page.hub.openDeviceHub();
+  unplug("SELKA");
+  await rests();
+  // The mouse comes back without the change, so it gets its profile once its page is open.
+  (await bench.plug("SELKA", { granted: true })).firmware.restore(before as never);
+  await rests();
+
+  click("SELKA");
+  while (state.deviceLibrary.view !== "mouse") await nextTask();
+  await page.hub.openDeviceHub();
+  click(GARROW);
+  await pause(50);
+  click("SELKA");
+  await rests();
+  const { view, modelKey } = state.deviceLibrary;
+  expect([view, modelKey, page.mouse?.connected()]).toEqual(["mouse", "SELKA", true]);
+});
