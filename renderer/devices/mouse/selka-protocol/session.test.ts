@@ -129,13 +129,21 @@ describe("macros", () => {
     expect(mouse.exchanges - before).toBe(6);
   });
 
-  test("that reach the mouse incomplete are reported as failed", async () => {
+  test.each([
+    ["lose-request", 1],
+    ["unheard", 2],
+    ["lose-reply", 0],
+  ])("are written again from their first page after a fault: %s", async (fault, after) => {
     const { session, mouse } = await connected();
-    mouse.fail("unheard", { after: 2 });
-    await expect(session.setMacro(5, macro)).rejects.toThrow("OV SELKA did not keep the macro.");
-    mouse.fail("lose-reply");
+    mouse.fail(fault, { after });
     await session.setMacro(5, macro);
     expect(firmwareOf(mouse).memory().macros[9]?.[0]).toBe(2);
+  });
+
+  test("that never reach the mouse are reported as failed", async () => {
+    const { session, mouse } = await connected();
+    mouse.fail("unheard", { after: 2, times: 5 });
+    await expect(session.setMacro(5, macro)).rejects.toThrow("OV SELKA did not keep the macro.");
   });
 
   test("that are missing or damaged don't affect the other settings", async () => {

@@ -162,14 +162,22 @@ export class SelkaMouseSession extends SelkaTransport implements MouseSession {
     return this.enqueue(() => this.readMacroRaw(this.#slot(index)));
   }
 
+  /**
+   * Writes a macro and returns it as stored on the mouse. If the mouse doesn't acknowledge a page, it may lack that page,
+   * so all pages are written again. After the last attempt, the macro that is read back shows whether the mouse has it.
+   */
   async writeMacroRaw(slot: number, macro: MacroDraft): Promise<SelkaMacro> {
+    const { writeAttempts, unconfirmedRecheckMs } = this.timing;
     const wanted = normalizeSelkaMacro(macro, this.spec);
-    let confirmed = true;
-    for (const page of encodeSelkaMacro(slot, wanted, this.spec)) {
-      if ((await this.writeFrameRaw(page)) === null) confirmed = false;
+    const pages = encodeSelkaMacro(slot, wanted, this.spec);
+    let missed = 0;
+    for (let [page, ...rest] = pages; page; [page, ...rest] = rest) {
+      if ((await this.writeFrameRaw(page)) !== null) continue;
+      missed += 1;
+      if (missed < writeAttempts) rest = pages;
     }
     // Until then, the receiver may report a page that the mouse never received.
-    if (!confirmed) await pause(this.timing.unconfirmedRecheckMs);
+    if (missed >= writeAttempts) await pause(unconfirmedRecheckMs);
     const held = await this.readMacroRaw(slot);
     if (!held || !selkaMacroMatches(held, wanted, this.spec)) {
       throw new SelkaProtocolError("OV SELKA did not keep the macro. Try a shorter macro.");
