@@ -257,6 +257,8 @@ export const DEEDS = {
       await hands.until(() => hands.seen(cardOf(wrong)).length > 0, 1500);
       hands.tap(cardOf(wrong));
       await clock.pass(after);
+      if (document.querySelector("#cleanupModeToggle[aria-busy=true]"))
+        throw new Impossible("clicks don't count while a keyboard gets its keys back");
       hands.tap(cardOf(right));
       const isOpen = () => {
         // After a bad answer, the page asks for the device in the browser's list.
