@@ -49,10 +49,12 @@ export async function writeSetting<Held>(
   const taken = await page.core.writeHardware(label, () =>
     page.keymap.inDeviceTurn(async (manager) => {
       const device = manager.hidDevice;
+      const isOpen = () => page.core.hasDevice() && manager.hidDevice === device;
       const first = await attempt(manager);
       if (!first) return true;
-      await pause(SECOND_TRY_MS);
-      const second = manager.hidDevice === device ? await attempt(manager) : first;
+      // If the cable was pulled, the change has to fail before the keyboard is back.
+      if (isOpen()) await pause(SECOND_TRY_MS);
+      const second = isOpen() ? await attempt(manager) : first;
       if (second) throw second;
       return true;
     }),

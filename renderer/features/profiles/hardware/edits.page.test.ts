@@ -307,3 +307,19 @@ test("a lost change comes back even if the user has clicked Read Deadband some c
   await passing(pause(9000));
   expect([memory().keys.KeyF?.deadband.top, dom.deadbandTop.value]).toEqual([5, "5"]);
 });
+
+// An SOCD rule that couldn't be written is reported, and the user saves it again.
+test.each(CHANGES.filter(([section]) => section !== "SOCD"))(
+  "%s: a change survives if the cable is out for a moment while it is written",
+  async (_section, change, after, expected) => {
+    const desk = await openKeyboardDesk();
+    const { press, memory, keyboard, state } = desk;
+    await passing(press(change(desk, "KeyF", 4)));
+    keyboard.fail("unplug", { after: 1 });
+    const pressed = press(change(desk, "KeyR", 3));
+    await until(() => !state.connected);
+    await desk.plugAgain();
+    await passing(pressed);
+    expect(after(memory())).toEqual(expected);
+  },
+);
