@@ -733,6 +733,22 @@ test("after a sign-out, no window keeps the profiles that are in the account", a
   expect(state.profiles.map(({ id }) => id)).toEqual([DEFAULT, "unsent"]);
 });
 
+test("a profile that was chosen instead of a deleted one stays chosen in every window", async () => {
+  const first = await openStudio();
+  first.add("work", 1);
+  first.add("game", 2);
+  await first.sync();
+  const second = await openStudio(first.backend);
+  await second.profiles.selectLocalProfile("work");
+  await second.sync();
+  first.noticeOtherWindow();
+  expect(await first.profiles.selectLocalProfile("game")).toBe(true);
+  await first.remove("work");
+  second.noticeOtherWindow();
+  await second.sync();
+  expect(second.state.activeProfileId).toBe("game");
+});
+
 test("a profile stays deleted, even if another window uses it and hasn't uploaded its last edit", async () => {
   const first = await openStudio();
   first.add("work", 1);

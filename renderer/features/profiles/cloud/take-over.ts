@@ -93,9 +93,11 @@ export function createTakeOver(context: ProfileContext, { mergeRow, replace }: R
     isConnecting: boolean,
   ): Promise<boolean> {
     const modelKey = profileLayout(profile);
+    const others = profiles.profilesForLayout(modelKey).filter((other) => other !== profile);
+    // The user may have chosen one in another window.
+    const chosen = profiles.latestActiveProfileIds()[modelKey];
     const next =
-      profiles.profilesForLayout(modelKey).find((other) => other !== profile) ??
-      profiles.ensureDefaultProfile(modelKey);
+      others.find(({ id }) => id === chosen) ?? others[0] ?? profiles.ensureDefaultProfile(modelKey);
     if (isConnecting) profiles.rememberActiveProfile(next);
     else if (!(await profiles.selectLocalProfile(next.id))) return false;
     // The last edits may have been saved in it during the switch.
