@@ -224,7 +224,8 @@ export function replaceClock(start: number): PageClock {
       runTask(next.run);
       await settle();
     }
-    now = end;
+    // What the page did may have taken longer.
+    now = Math.max(now, end);
   }
 
   async function sleep(milliseconds: number): Promise<void> {
