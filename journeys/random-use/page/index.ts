@@ -320,6 +320,9 @@ function createUser(clock: PageClock) {
     async giveDevices(): Promise<void> {
       for (const device of simulator.devices()) device.unplug();
       await clock.pass(3000);
+      // The browser closes its list of devices when its window is no longer in front.
+      if (document.querySelector("dialog.simulated-chooser")) simulator.choose(null);
+      await clock.pass(100);
       simulator.save = () => {};
     },
 
