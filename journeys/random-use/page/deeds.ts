@@ -378,13 +378,13 @@ export const DEEDS = {
       await openMenu(desk);
       hands.tap(`${MENU} [aria-label="Factory reset keyboard"]`);
       await hands.until(() => hands.seen("#confirmFactoryResetButton").length > 0);
-      // Until now, the keyboard may have been connecting.
-      const { model, device } = look();
       hands.tap("#confirmFactoryResetButton");
-      const profile = defaultProfileId(model);
-      // Changes that the user makes while the keyboard is being reset belong to the Default profile.
-      await hands.until(() => look(model).active === profile, 20_000).catch(() => {});
-      return { profile, reset: device, isFactory: true };
+      // The keyboard may still be connecting. Changes that the user makes while it is being reset belong to the Default
+      // profile.
+      const isReset = () => look().model !== "" && look().active === defaultProfileId(look().model);
+      await hands.until(isReset, 20_000).catch(() => {});
+      const { model, device } = look();
+      return { profile: defaultProfileId(model), reset: device, isFactory: true };
     },
   },
   "update the firmware": UPDATE_FIRMWARE,
