@@ -32,7 +32,10 @@ export interface SuspendOptions {
 
 export interface ProfileController {
   /** Activates the model's last profile. A new model gets a Default profile. */
-  activateProfileForLayout(modelKey: string, options?: { apply?: boolean }): Promise<ProfileRecord>;
+  activateProfileForLayout(
+    modelKey: string,
+    options?: { apply?: boolean; isRead?: boolean },
+  ): Promise<ProfileRecord>;
   /**
    * Call this after reading a device. Its settings fill a placeholder profile; any other profile is written
    * to it.

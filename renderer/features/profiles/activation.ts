@@ -7,8 +7,14 @@ import { displayNameOfModel, profileLayout, profileSettingsSignature } from "./r
 import { noteShownProfile } from "./shown-profile";
 
 export interface ProfileActivation {
-  /** Activates the model's last profile. A new model gets a Default profile. */
-  activateProfileForLayout(modelKey?: string, options?: { apply?: boolean }): Promise<ProfileRecord>;
+  /**
+   * Activates the model's last profile. A new model gets a Default profile, which waits for its device's settings if
+   * `isRead` is false.
+   */
+  activateProfileForLayout(
+    modelKey?: string,
+    options?: { apply?: boolean; isRead?: boolean },
+  ): Promise<ProfileRecord>;
   /**
    * Reconciles a device that was just read with its profile: fills a placeholder from the device, or writes
    * the profile to it. Returns true if the device now has the profile. `complete` first adds to the profile what the
@@ -108,13 +114,18 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
       profiles.saveActiveProfile();
     },
 
-    async activateProfileForLayout(modelKey = profiles.currentProfileModelKey(), { apply = true } = {}) {
+    async activateProfileForLayout(
+      modelKey = profiles.currentProfileModelKey(),
+      { apply = true, isRead = true } = {},
+    ) {
       // Until now, another window may have had the device and chosen another profile for it.
       const latest = profiles.latestActiveProfileIds()[modelKey];
       const isHere = profiles.profilesForLayout(modelKey).some(({ id }) => id === latest);
       if (latest && isHere && !state.shownProfileIds[screensOf(modelKey)])
         state.activeProfileIds[modelKey] = latest;
-      const profile = profiles.profileInUse(modelKey) ?? profiles.ensureDefaultProfile(modelKey);
+      const profile =
+        profiles.profileInUse(modelKey) ??
+        profiles.ensureDefaultProfile(modelKey, { needsDeviceSeed: !isRead });
       profiles.rememberActiveProfile(profile);
       profiles.applyProfilePresentation(profile.data);
       // If the device fills a placeholder later, edits made until then belong to that profile too.

@@ -28,10 +28,10 @@ export function createProfileOwner({ state, page }: Studio) {
       };
     },
 
-    /** Shows the model's active profile in the menu. Its device may take seconds until it is connected. */
+    /** Shows the model's active profile in the menu. It may take seconds until the device is connected and read. */
     showActive(modelKey: string): void {
       if (state.auth.localProfilesReady)
-        void page.profiles?.activateProfileForLayout(modelKey, { apply: false });
+        void page.profiles?.activateProfileForLayout(modelKey, { apply: false, isRead: false });
     },
   };
 }

@@ -1,14 +1,18 @@
-import { beforeEach, expect, test } from "vitest";
+import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
 import { nextTask } from "../../devices/hid/next-task";
 import { pause } from "../../devices/hid/pause";
 import type { KeyboardSettings } from "../../devices/mechanical-manager";
 import type { MouseSettings } from "../../devices/mouse/mouse-settings";
+import { TestWindows } from "../../features/headset/test/windows";
 import { openWithAllDevices } from "../test/all-devices";
 import { passTimeAtOnce } from "../test/time";
 
 passTimeAtOnce();
 beforeEach(() => localStorage.clear());
+afterEach(() => {
+  vi.unstubAllGlobals();
+});
 
 const OV75 = "VE75VIRADU";
 const GARROW = "PB318";
@@ -312,4 +316,18 @@ test("a mouse's page opens again after a click on a wrong card while its profile
   await rests();
   const { view, modelKey } = state.deviceLibrary;
   expect([view, modelKey, page.mouse?.connected()]).toEqual(["mouse", "SELKA", true]);
+});
+
+test("sound settings that Windows reports after the headset don't count as chosen by the user", async () => {
+  vi.stubGlobal("ovDesktop", new TestWindows().bridge);
+  const { bench, click, rests, page, profile } = await openWithAllDevices();
+  await bench.plug("OVCORDA", { granted: true });
+  await rests();
+  await page.hub.openDeviceHub();
+  click("OVCORDA");
+  await rests();
+  expect(profile("default:OVCORDA")?.data).toMatchObject({
+    ovCorda: { output: { volume: 64 }, equalizer: { enabled: true } },
+    seededFromDevice: true,
+  });
 });
