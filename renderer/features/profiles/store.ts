@@ -84,8 +84,12 @@ export function createProfileStore(context: ProfileContext): ProfileStore {
 
   function latestActiveProfileIds(): Record<string, string> {
     const { activeProfileIds, shownProfileIds } = state;
+    // Until a keyboard has been read, the page shows the profile from before.
+    const isConnecting = page.connection.keyboardConnectionsInFlight() > 0;
     const isOnDevice = (modelKey: string, id: string) =>
-      shownProfileIds[screensOf(modelKey)] === id && profiles.profileDeviceConnected(modelKey);
+      !isConnecting &&
+      shownProfileIds[screensOf(modelKey)] === id &&
+      profiles.profileDeviceConnected(modelKey);
     const own = Object.entries(activeProfileIds).filter(
       ([modelKey, id]) => id !== formerActive[modelKey] || isOnDevice(modelKey, id),
     );

@@ -705,7 +705,10 @@ test("a profile that was chosen in another window stays chosen, and this one's k
     activeProfileId: "work",
     activeProfileIds: { [OV75]: "work" },
   });
+  // A sync may end while the keyboard is being opened.
+  const saves = setInterval(() => second.profiles.persistProfiles({ syncCloud: false }), 1);
   const { memory } = await second.connect();
+  clearInterval(saves);
   expect([second.state.activeProfileId, memory().lighting.brightness]).toEqual(["work", 1]);
 });
 
