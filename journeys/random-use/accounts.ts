@@ -1,9 +1,10 @@
 import fc from "fast-check";
 import type { Computer } from "./computer";
-import { PAUSES, partOf, type Search, type Steps, search, someChanges, step, stepsOf } from "./journey";
+import { PAUSES, partOf, type Search, type Steps, search, someChanges, step } from "./journey";
 import type { Catalog, FamilyName } from "./page";
 import type { SharedAccounts } from "./shared-accounts";
 import { PLACES, SharedUse } from "./shared-use";
+import { stepsInWindows } from "./windows";
 
 /** Random use of several computers whose users have the same accounts. */
 
@@ -87,8 +88,9 @@ export async function useAccounts(
   };
   // Faults of the devices, and mice that are switched off, would hide faults of the account.
   const { power: _, ...presses } = catalog.presses;
-  // It isn't known what a reset on one of several computers means for the others.
-  const { "reset the keyboard": __, ...deeds } = catalog.deeds;
-  const part = { ...partOf(catalog, options.seed), presses, deeds, faults: [] };
-  return search<SharedUse>([...stepsOf(part), changeApart(part), ...STEPS], begin, { steps: 50, ...options });
+  const part = { ...partOf(catalog, options.seed), presses, faults: [] };
+  return search<SharedUse>([...stepsInWindows(part), changeApart(part), ...STEPS], begin, {
+    steps: 50,
+    ...options,
+  });
 }

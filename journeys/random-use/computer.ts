@@ -82,11 +82,11 @@ async function leave(tab: Page | undefined): Promise<void> {
   await tab?.goto("about:blank");
 }
 
-/** Returns the page's time. Throws if the page doesn't have a device, because another window would then take it. */
+/** Returns the true time. Throws if the page doesn't have a device, because another window would then take it. */
 function timeWithDevice(): number {
   if (!user.look().device) throw new Error("Impossible: no device's page is open");
   simulator.save();
-  return Date.now();
+  return user.clock.time();
 }
 
 /** Resolves when the other windows know what was stored. */
@@ -97,7 +97,7 @@ const delivered = () => new Promise((resolve) => setTimeout(resolve, 50));
  * as the user's sign-in in another window. Hidden windows do so within a second.
  */
 function wakeUp(time: number): void {
-  user.clock.sleep(Math.max(1, time - Date.now()));
+  user.clock.sleep(Math.max(1, time - user.clock.time()));
   document.dispatchEvent(new Event("visibilitychange"));
   dispatchEvent(new Event("focus"));
 }
@@ -198,22 +198,27 @@ export class Computer {
     const time = await this.do(timeWithDevice);
     await this.#context.addCookies([{ name: "time", value: String(time), url: this.#url }]);
     this.#other ??= await this.#context.newPage();
-    await this.#other.goto(this.#url);
+    const other = this.#other;
+    await this.#whileOthersWait(() => other.goto(this.#url));
     this.#otherIsOpen = true;
-    await this.#other.evaluate(() => {
-      // Both windows have the same devices, but only the other one can use them.
-      simulator.save = () => {};
-      return user.clock.pass(3000);
-    });
+    await this.#whileOthersWait(() =>
+      other.evaluate(() => {
+        // Both windows have the same devices, but only the other one can use them.
+        simulator.save = () => {};
+        return user.clock.pass(3000);
+      }),
+    );
   }
 
   /** Looks at the other window for a moment, while this one has the devices. */
   async lookAtOther(): Promise<void> {
     if (!this.#otherIsOpen) throw new Error("Impossible: there is only one window");
     const time = await this.do(timeWithDevice);
-    await this.#other?.evaluate(wakeUp, time);
-    await this.#other?.evaluate(() => user.clock.pass(3000));
-    await delivered();
+    await this.#whileOthersWait(async () => {
+      await this.#other?.evaluate(wakeUp, time);
+      await this.#other?.evaluate(() => user.clock.pass(3000));
+      await delivered();
+    });
   }
 
   /** Goes on in the other window, where the devices are plugged in again. Closes this one if `closes` is set. */
@@ -221,7 +226,7 @@ export class Computer {
     if (!this.#otherIsOpen) throw new Error("Impossible: there is only one window");
     const time = await this.time();
     const plugged = await this.do(() => localStorage.getItem("simulator:plugged") ?? "[]");
-    if (closes) await leave(this.#tab);
+    if (closes) await this.#whileOthersWait(() => leave(this.#tab));
     else await this.do(() => user.giveDevices());
     this.#otherIsOpen = !closes;
     await delivered();

@@ -13,7 +13,7 @@ it.concurrent.each([
   ["mechanical-keyboards", 23],
   ["mice", 1],
   ["headset", 1],
-  ["accounts", 111],
+  ["accounts", 68],
 ] as const)("random use of %s loses nothing (seed %i)", async (subject, seed) => {
   expect(await createPlayer(place)(subject, { seed })).toBe("");
 });

@@ -80,7 +80,7 @@ export class SharedWishes {
   readonly #known = new Set<string>();
   /** Profiles that the studio made for one computer's changes. Users may give them other names. */
   readonly #copies = new Set<string>();
-  /** Profiles that a user has deleted since the last comparison. */
+  /** Profiles that a user has deleted since the last comparison, and Default profiles of keyboards that were reset. */
   readonly #deleted = new Set<string>();
   readonly #gone = new Set<string>();
   /** Users and models with changes that only a computer has. When the user signs in there again, they may be a copy. */
@@ -140,7 +140,7 @@ export class SharedWishes {
   }
 
   /** Returns true if another computer has changed the profile, and this one doesn't know it yet. */
-  #isBehind(view: View, { id, basis }: ProfileCopy): boolean {
+  #isBehind(view: View, { id, basis, isOtherWindows = false }: ProfileCopy): boolean {
     const { user } = view;
     const row = this.#inAccount(user, id);
     const wishes = [...(this.#wanted.get(keyOf(user, id))?.wishes.values() ?? [])].map((all) => all.at(-1));
@@ -153,7 +153,8 @@ export class SharedWishes {
       [...this.#recent(view.computer)].length > 0 ||
       this.#unsure.has(view.computer);
     return (
-      user !== "" && ((row !== undefined && row.basis !== basis) || this.#othersOf(view).some(isChanged))
+      user !== "" &&
+      (isOtherWindows || (row !== undefined && row.basis !== basis) || this.#othersOf(view).some(isChanged))
     );
   }
 
@@ -441,7 +442,9 @@ export class SharedWishes {
       }
     }
     for (const { id } of everything) this.#known.add(id);
-    for (const id of this.#deleted) if (!everything.some((copy) => copy.id === id)) this.#gone.add(id);
+    // Default profiles can only be reset. One that still waits for its keyboard comes back with it.
+    for (const id of this.#deleted)
+      if (!isDefault({ id }) && !everything.some((copy) => copy.id === id)) this.#gone.add(id);
     this.#deleted.clear();
   }
 }

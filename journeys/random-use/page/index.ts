@@ -105,13 +105,17 @@ function createUser(clock: PageClock) {
 
   /** What the profiles were based on since `profileCopies` last read them, by their ids. */
   let bases = new Map<string, Set<string>>();
+  /** What this window's profiles were based on when it last stored them. */
+  const ownBases = new Map<string, string>();
   const { setItem } = Storage.prototype;
   Storage.prototype.setItem = function (this: Storage, key, text) {
     setItem.call(this, key, text);
     // Without a user, no profile gets another revision.
     if (key !== STORE || !localStorage.getItem(SESSION)) return;
-    for (const profile of store().profiles)
+    for (const profile of store().profiles) {
       bases.set(profile.id, (bases.get(profile.id) ?? new Set()).add(basisOf(profile)));
+      ownBases.set(profile.id, basisOf(profile));
+    }
   };
 
   const familyOf = (model: string) => Object.values<Family>(FAMILIES).find(({ models }) => model in models);
@@ -272,7 +276,11 @@ function createUser(clock: PageClock) {
       if (rows) return copies;
       const former = bases;
       bases = new Map();
-      return copies.map((copy) => ({ ...copy, formerBases: [...(former.get(copy.id) ?? [])] }));
+      return copies.map((copy) => ({
+        ...copy,
+        formerBases: [...(former.get(copy.id) ?? [])],
+        isOtherWindows: (ownBases.get(copy.id) ?? copy.basis) !== copy.basis,
+      }));
     },
 
     async exportProfile(family: FamilyName): Promise<string> {
@@ -453,11 +461,17 @@ function sitDown(): void {
   );
   const time = Math.max(...times) || Date.UTC(2027, 0, 4, 9);
   const clock = replaceClock(time);
-  const { pass, misset } = clock;
-  misset(Number(localStorage.getItem(WRONG_BY)));
+  const { pass, sleep, misset } = clock;
+  const readComputersClock = () => misset(Number(localStorage.getItem(WRONG_BY)));
+  readComputersClock();
   clock.misset = (by) => {
     misset(by);
     localStorage.setItem(WRONG_BY, String(by));
+  };
+  clock.sleep = (milliseconds) => {
+    // The user may have set it in another window since.
+    readComputersClock();
+    return sleep(milliseconds);
   };
   clock.pass = async (milliseconds) => {
     await pass(milliseconds);

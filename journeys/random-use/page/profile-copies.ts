@@ -18,6 +18,8 @@ export interface ProfileCopy {
   basis: string;
   /** What it was based on since the last look. */
   formerBases?: readonly string[];
+  /** True if another window has synced it since. The user's window may still have the former settings. */
+  isOtherWindows?: boolean;
   /** True if the account doesn't have all of it. */
   isUnsent: boolean;
   /** Includes the name. */
