@@ -36,6 +36,14 @@ test("a click right after the keys were restored pauses them again", async () =>
   expect(state.cleanupModeActive).toBe(true);
 });
 
+test("doesn't start if the user has just left the keyboard's page, which has the only way to end it", async () => {
+  const { state, page, connect, toggle } = await openStudio();
+  await connect(OV75);
+  const left = page.hub.openDeviceHub();
+  await toggle();
+  expect([await left, state.deviceLibrary.view, state.cleanupModeActive]).toEqual([true, "hub", false]);
+});
+
 test("while one keyboard's keys are paused, another one can be used, and the first is restored when it reconnects", async () => {
   const { state, dom, page, connect, toggle, indexOf } = await openStudio();
   const keysOf = (keyboard: DeviceHandle) => ({ ...(keyboard.memory() as { keys: object }).keys });

@@ -95,6 +95,9 @@ export function createCleanup(studio: Studio): CleanupController {
   async function toggle(): Promise<void> {
     // Paused keys must not be read as the keyboard's own.
     await settled.catch(() => {});
+    // The user may have just left the keyboard's page, which has the only control that still works in this mode.
+    while (state.deviceLibrary.switching) await page.navigation.familySwitchSettled();
+    if (state.deviceLibrary.view !== "studio" && !state.cleanupModeActive) return;
     const mode = ensureCleanupModeController();
     const before = mode.refresh();
     const another = backupOfAnother(state);
