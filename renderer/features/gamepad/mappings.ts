@@ -144,7 +144,7 @@ export function createMappings(
       if (state.gamepadBusy || !page.core.hasDevice()) return false;
       const { layer } = state;
       return whileBusy("Reading mappings from keyboard…", async () => {
-        await page.readIn.changesChecked();
+        if (!(await page.readIn.changesChecked())) return false;
         const read = await page.core.writeHardware("Gamepad read", () =>
           page.keymap.readFirmwareKeyMap(layer),
         );

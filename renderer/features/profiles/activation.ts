@@ -81,8 +81,10 @@ export function createProfileActivation(context: ProfileContext): ProfileActivat
     reconcileActiveProfileAfterHydration,
 
     async readDeviceIntoProfile() {
+      const device = state.manager?.hidDevice;
       await profiles.profileWorkEnded();
-      await page.readIn.changesChecked();
+      // A keyboard that has replaced this one gets its profile instead.
+      if (!(await page.readIn.changesChecked()) || state.manager?.hidDevice !== device) return false;
       const read = await page.readIn.whileSettingsAreMixed(async () => {
         const { keyColors, customLightLayer, lighting } = state;
         if (!(await page.readIn.hydrateFromDevice())) return false;

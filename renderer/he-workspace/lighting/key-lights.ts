@@ -205,7 +205,7 @@ export function createKeyLights(studio: Studio): KeyLights {
     storeKeyColors,
 
     async readCustomLighting() {
-      await page.readIn.changesChecked();
+      if (!(await page.readIn.changesChecked())) return;
       const { customLightLayer: layer } = state;
       const data = await readLayer(layer);
       if (!data || layer !== state.customLightLayer) return;

@@ -151,7 +151,7 @@ export function createDeadband(studio: Studio): Deadband {
 
     async readDeadband() {
       touched.clear();
-      await page.readIn.changesChecked();
+      if (!(await page.readIn.changesChecked())) return;
       ingestDeadband(
         await page.core.writeHardware("Deadband read", (manager) => manager.readDeadBand(allKeys())),
       );

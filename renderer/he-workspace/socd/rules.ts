@@ -89,7 +89,7 @@ export function createSocdRules(
 
   return {
     async readSocd() {
-      await page.readIn.changesChecked();
+      if (!(await page.readIn.changesChecked())) return false;
       const memory = await page.core.writeHardware("SOCD read", () =>
         page.keymap.inDeviceTurn(readSocdMemory),
       );
@@ -138,7 +138,7 @@ export function createSocdRules(
     },
 
     async readSocdSlot(index) {
-      await page.readIn.changesChecked();
+      if (!(await page.readIn.changesChecked())) return false;
       const read = await page.core.writeHardware("SOCD slot read", () =>
         page.keymap.inDeviceTurn(async (manager) => ({
           rule: normalizeSocdRule(await manager.getSocdByIndex(index)),

@@ -25,8 +25,9 @@ export interface LateCheck {
   /**
    * Resolves when the last changes were checked, or a few seconds after the last one. Wait for this before the page
    * restarts the keyboard or reads it at the user's request. After that, nobody would notice that it has lost a setting.
+   * Returns false if the keyboard was disconnected meanwhile. Another one must not be read in its place.
    */
-  changesChecked(): Promise<void>;
+  changesChecked(): Promise<boolean>;
 }
 
 /** Milliseconds without a change before the check. */
@@ -261,9 +262,12 @@ export function createLateCheck(studio: Studio): LateCheck {
   return {
     checkLater,
     async changesChecked() {
+      const { manager } = state;
+      const connected = manager?.hidDevice;
       const start = Date.now();
       const isLate = () => Date.now() > Math.max(start, lastChange) + LONGEST_WAIT;
       while ((due.size > 0 || isChecking) && isOpen() && !isLate()) await pause(100);
+      return state.manager === manager && manager?.hidDevice === connected;
     },
   };
 }

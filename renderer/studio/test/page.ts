@@ -67,7 +67,7 @@ export function openTestPage(
           keyboardSwitchBlockedReason: () => "",
           anyStudioDeviceConnected: () => studio.state.connected,
         },
-        readIn: { checkLater: () => {}, changesChecked: async () => {} },
+        readIn: { checkLater: () => {}, changesChecked: async () => true },
         identity: { deviceDisplayName: () => "Keyboard", layoutDisplayName: () => "Keyboard" },
         startUp: { waitForLocalProfiles: async () => true },
         workspaces: { ensureControllerForModel: async () => {} },

@@ -323,3 +323,19 @@ test.each(CHANGES.filter(([section]) => section !== "SOCD"))(
     expect(after(memory())).toEqual(expected);
   },
 );
+
+test("Read Device doesn't read another keyboard that has replaced this one", async () => {
+  const desk = await openKeyboardDesk();
+  const { dom, memory, press, profiles } = desk;
+  select(desk, "keymap", "KeyF");
+  await passing(press(shortcut(desk, "Tab")));
+  const reading = press(dom.readDeviceButton);
+  await passing(pause(150));
+  desk.keyboard.unplug();
+  // This keyboard still has factory settings.
+  await desk.plugAgain({ firmware: "3.21.08" });
+  await passing(reading);
+  await until(() => !isBusy(desk));
+  expect(memory().keys.KeyF?.base).toEqual([0, 0x2b, 0, 0]);
+  expect(profiles.currentProfile()?.data.needsDeviceSeed).toBeFalsy();
+});

@@ -56,7 +56,7 @@ export async function openKeymapDesk(modelKey: string, options: PlugOptions = {}
     heWorkspace: { renderKeyboard: vi.fn() },
     readIn: {
       checkLater: vi.fn(),
-      changesChecked: async () => {},
+      changesChecked: async () => true,
       readSettings: () => ({ complete: false, groups: new Set() }),
     },
   });
