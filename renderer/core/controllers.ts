@@ -312,6 +312,8 @@ export interface MechanicalController {
   selectKey(index: number, additive: boolean): void;
   setSelection(indices: Iterable<number>, options?: SelectionOptions): void;
   clearSelection(): void;
+  shownLayer(): number;
+  showLayer(layer: number): void;
   keyLegends(): Iterable<readonly [index: number, legend: MechanicalLegend]>;
   lightingPreview(): {
     lighting: object;

@@ -44,3 +44,25 @@ test("the button of an update works while a profile loads", async () => {
   dom.firmwareUpdateButton.click();
   expect(open).toHaveBeenCalledOnce();
 });
+
+test("actions that the user gives keys while a profile loads are on the layers that the user chose", async () => {
+  const { state, dom, page, indexOf } = await openKeyboard();
+  page.navigation.setTab("keymap");
+  const layer = (name: string) => dom.remapPalette.querySelector<HTMLElement>(`[data-remap-layer="${name}"]`);
+  const shortcut = (label: string) =>
+    [...dom.axisBars.querySelectorAll("button")].find(({ textContent }) => textContent === label);
+  state.profileBusy = true;
+  page.selection.setGestureSelection([indexOf("KeyF")]);
+  shortcut("Tab")?.click();
+  layer("fn")?.click();
+  expect(state.layer).toBe("fn");
+  page.selection.setGestureSelection([indexOf("KeyQ")]);
+  shortcut("Esc")?.click();
+  state.profileBusy = false;
+  const codes = () => [
+    state.keyMaps.default.get(indexOf("KeyF"))?.code,
+    state.keyMaps.fn.get(indexOf("KeyQ"))?.code,
+    state.layer,
+  ];
+  await expect.poll(codes).toEqual(["Tab", "Escape", "fn"]);
+});

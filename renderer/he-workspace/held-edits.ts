@@ -1,4 +1,5 @@
 import type { Studio } from "../core/page";
+import type { KeyLayer } from "../devices/he-keyboard/sdk-types";
 import { pause } from "../devices/hid/pause";
 import { familyForModel, isMechanicalFamily } from "../registry";
 
@@ -6,6 +7,9 @@ import { familyForModel, isMechanicalFamily } from "../registry";
 const INTERVAL = 50;
 
 const CONTROLS = "button, label, select, input:is([type=range], [type=color], [type=checkbox])";
+
+/** A Hall-effect keyboard's layer, or the number of a mechanical one's. */
+type Layer = KeyLayer | number;
 
 export interface HeldEdits {
   /** Repeats the edits that have waited, unless the keyboard still isn't ready for them. */
@@ -24,8 +28,8 @@ export function holdEdits(studio: Studio): HeldEdits {
     ...[dom.remapPalette, dom.triggerPalette, dom.lightingPalette, dom.axisBars],
     ...[dom.mechanicalRemapPalette, dom.mechanicalLightingPalette],
   ];
-  /** Edits, with the keyboard's model and the keys that were selected at that time. */
-  const held: { model: string; keys: number[]; repeat: () => void }[] = [];
+  /** Edits, with the keyboard's model, the layer on screen and the keys that were selected at that time. */
+  const held: { model: string; layer: Layer; keys: number[]; repeat: () => void }[] = [];
   let isRepeating = false;
 
   const isBusy = () => state.profileBusy || page.readIn.settingsAreMixed();
@@ -34,6 +38,7 @@ export function holdEdits(studio: Studio): HeldEdits {
     target.closest(CONTROLS) !== null &&
     // Users can open a list at any time. Their choice is a change of its select element.
     target.closest(".enhanced-select") === null &&
+    target.closest(".remap-layers") === null &&
     // The update's dialog opens at once and waits by itself.
     target.closest(".firmware-card") === null &&
     (target.closest(".panel") !== null || places.some((place) => place.contains(target)));
@@ -42,6 +47,12 @@ export function holdEdits(studio: Studio): HeldEdits {
   const mechanical = () =>
     isMechanicalFamily(familyForModel(state.layoutName)) ? page.mechanical : undefined;
   const selectedKeys = () => [...(mechanical()?.selectedIndexes() ?? state.selected)];
+  const shownLayer = (): Layer => mechanical()?.shownLayer() ?? state.layer;
+  function show(layer: Layer): void {
+    if (layer === shownLayer()) return;
+    if (typeof layer === "number") mechanical()?.showLayer(layer);
+    else page.selection.setLayer(layer);
+  }
   function select(keys: readonly number[]): void {
     if (keys.join() === selectedKeys().join()) return;
     const workspace = mechanical();
@@ -51,17 +62,19 @@ export function holdEdits(studio: Studio): HeldEdits {
 
   function repeatHeldEdits(): void {
     if (held.length === 0 || isBusy()) return;
-    const selected = selectedKeys();
+    const [selected, shown] = [selectedKeys(), shownLayer()];
     // Otherwise an edit may have closed its palette, which clears the selection.
     const hasSelectedOthers = held.at(-1)?.keys.join() !== selected.join();
     isRepeating = true;
-    for (const { model, keys, repeat } of held.splice(0)) {
+    for (const { model, layer, keys, repeat } of held.splice(0)) {
       // A keyboard of another model may have replaced this one.
       if (model !== state.layoutName) continue;
+      show(layer);
       select(keys);
       repeat();
     }
     isRepeating = false;
+    show(shown);
     if (hasSelectedOthers) select(selected);
   }
 
@@ -78,7 +91,8 @@ export function holdEdits(studio: Studio): HeldEdits {
     event.stopImmediatePropagation();
     event.preventDefault();
     if (held.length === 0) void repeatSoon();
-    held.push({ model: state.layoutName, keys: selectedKeys(), repeat: repeatLater(target, event) });
+    const [layer, keys] = [shownLayer(), selectedKeys()];
+    held.push({ model: state.layoutName, layer, keys, repeat: repeatLater(target, event) });
   }
 
   for (const type of ["click", "input", "change"])

@@ -107,3 +107,24 @@ test.each([
     ]);
   },
 );
+
+test.each([
+  ["is being read", isRead],
+  ["gets its profile", getsItsProfile],
+])("changes made while the keyboard %s are on the layers that the user chose", async (_when, moment) => {
+  const { keyboard, dom, rests, choose } = await reconnect(moment);
+  const show = (layer: string) => buttonIn(dom.mechanicalRemapPalette, layer).click();
+  choose("KeyF", "Escape");
+  show("Fn");
+  const isShown = () => buttonIn(dom.mechanicalRemapPalette, "Fn").ariaPressed;
+  expect(isShown()).toBe("true");
+  choose("KeyQ", "Mute");
+  await rests();
+  const { layers } = keyboard.memory() as Memory;
+  const [base, fn] = layers[0] ?? [];
+  expect([base, fn].map((layer) => [layer?.KeyF?.join(), layer?.KeyQ?.join()])).toEqual([
+    ["32,0,41,0", "32,0,20,0"],
+    ["0,0,0,0", "48,226,0,0"],
+  ]);
+  expect(isShown()).toBe("true");
+});

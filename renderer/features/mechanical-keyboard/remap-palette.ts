@@ -59,19 +59,13 @@ export function createRemapPalette(context: MechanicalContext): RemapPalette {
   /** Action that Enter chooses. There is none until the user types or presses an arrow key. */
   let marked = NONE;
 
-  function chooseLayer(layer: number): void {
-    if (layer === runtime.layer) return;
-    runtime.layer = layer;
-    parts.renderKeyboard();
-  }
-
   function showLayers(): void {
     const options = model.layers();
     const labels = options.map(({ label }) => label);
     if (labels.join() !== drawnLayers) layers.replaceChildren();
     drawnLayers = labels.join();
     const shown = options.findIndex(({ layer }) => layer === runtime.layer);
-    showSegments(layers, labels, shown, (place) => chooseLayer(model.layers()[place]?.layer ?? 0));
+    showSegments(layers, labels, shown, (place) => parts.showLayer(model.layers()[place]?.layer ?? 0));
   }
 
   function showSuggestions(): void {

@@ -3,7 +3,10 @@ import type { LayoutKey } from "../../registry/key-records";
 import type { MechanicalContext } from "./context";
 
 export interface KeySelection
-  extends Pick<MechanicalController, "selectedIndexes" | "selectKey" | "setSelection" | "clearSelection"> {
+  extends Pick<
+    MechanicalController,
+    "selectedIndexes" | "selectKey" | "setSelection" | "clearSelection" | "shownLayer" | "showLayer"
+  > {
   selectAll(): void;
   /** Returns the selected keys in the order of the layout. */
   selectedKeys(): LayoutKey[];
@@ -45,7 +48,14 @@ export function createKeySelection(context: MechanicalContext): KeySelection {
     selectAll,
     selectedIndexes: () => new Set(runtime.selected),
     selectedKeys: () => (state.layout?.keys ?? []).filter(({ index }) => runtime.selected.has(index)),
+    shownLayer: () => runtime.layer,
     keepsOtherKeys: () => state.activeTab === "lighting",
+
+    showLayer(layer) {
+      if (layer === runtime.layer) return;
+      runtime.layer = layer;
+      parts.renderKeyboard();
+    },
 
     selectKey(index, additive) {
       if (!model.keys().some((key) => key.index === index)) return;
