@@ -87,6 +87,21 @@ test("changes made while the driver is writing are shown at once and written tog
   expect(saveActiveProfile).toHaveBeenCalled();
 });
 
+test("a change that waits while the headset is away for a moment is made when it is back", async () => {
+  const windows = new TestWindows();
+  const { controller, band, move, settled } = await openEqualizer(windows, true);
+  windows.holdAnswers();
+  windows.away = "endpoint-unplugged";
+  const read = controller.profileDriver.hydrate();
+  await expect.poll(() => windows.isAsked).toBe(true);
+  windows.away = "";
+  move(band(0), 9);
+  windows.answerAll();
+  await read;
+  await settled();
+  expect(windows.equalizer.bands[0]).toBe(9);
+});
+
 test("a slider dragged back to its old value changes nothing", async () => {
   const windows = new TestWindows();
   const { band, move, shown, preset, settled } = await openEqualizer(windows);

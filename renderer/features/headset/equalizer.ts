@@ -108,6 +108,8 @@ export function createHeadsetEqualizer({
     panel.reason = String(answer.reason ?? "");
   }
 
+  const problem = () => endpointHelp(panel.reason) || "OV Corda equalizer is unavailable";
+
   async function read({ getState }: EqualizerBridge, announce: boolean): Promise<boolean> {
     try {
       applyEqualizerState(await getState());
@@ -115,10 +117,7 @@ export function createHeadsetEqualizer({
       if (isReady) {
         Object.assign(panel, { installStatus: "", awaitingActivation: false, restartRequired: false });
       }
-      if (announce) {
-        const problem = endpointHelp(panel.reason) || "OV Corda equalizer is unavailable";
-        parts.setActionMessage(isReady ? "Equalizer refreshed" : problem);
-      }
+      if (announce) parts.setActionMessage(isReady ? "Equalizer refreshed" : problem());
       return isReady;
     } catch (error) {
       Object.assign(panel, { supported: false, writable: false, isRead: false, reason: "" });
@@ -155,10 +154,12 @@ export function createHeadsetEqualizer({
     change: (driver: EqualizerBridge) => Promise<EqualizerState>,
     isKept: () => boolean,
   ): Promise<boolean> {
-    if (!bridge || !equalizerIsReady() || panel.busy) return false;
+    if (!bridge || panel.busy) return false;
     let failure = "";
     const isDone = await operations.run(async () => {
       try {
+        // The change may have waited while the headset was away for a moment.
+        if (!equalizerIsReady() && !(await read(bridge, false))) throw new Error(problem());
         applyEqualizerState(await change(bridge));
         return isKept();
       } catch (error) {
@@ -181,7 +182,7 @@ export function createHeadsetEqualizer({
     );
 
   const setEqualizerBand = async (band: number, level: number) =>
-    panel.enabled &&
+    (panel.enabled || !equalizerIsReady()) &&
     write(
       (driver) => driver.setBand(band, level),
       () => panel.bands[band] === level,

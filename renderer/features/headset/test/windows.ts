@@ -26,6 +26,10 @@ export class TestWindows {
     this.#answers = [];
   }
 
+  get isAsked(): boolean {
+    return Boolean(this.#answers?.length);
+  }
+
   /** Takes the oldest delayed answer, to send it later. */
   takeAnswer(): (() => void) | undefined {
     return this.#answers?.shift();
