@@ -25,6 +25,8 @@ export interface Run {
   readonly story: string[];
   /** The text of a profile that the user has exported. */
   file: string;
+  /** Returns why the user can't do something now, or "". */
+  prevents?(deed: string): string;
   /** Lets time pass between two steps. */
   pass(milliseconds: number): Promise<void>;
   /**
@@ -101,7 +103,10 @@ const press = (code: string, pause: number) =>
 
 function deed(name: string, choice: object, interrupts: boolean, pause: number): Step {
   const details = Object.entries(choice).map(([what, value]) => `${what}: ${value}`);
-  return step([name, ...details].join(", "), pause, async ({ computer, family, catalog, wishes }) => {
+  return step([name, ...details].join(", "), pause, async (run) => {
+    const { computer, family, catalog, wishes } = run;
+    const reason = run.prevents?.(name);
+    if (reason) throw new Error(`Impossible: ${reason}`);
     if (interrupts) wishes.interrupted();
     const outcome = await computer.do(([family, name, choice]) => user.do(family, name, choice), [
       family,

@@ -69,6 +69,16 @@ export class SharedUse implements Run {
     await this.#look();
   }
 
+  /**
+   * While the server doesn't renew a session, the account client waits longer and longer before it asks again, until half
+   * a minute has passed. If the clock is set back then, it goes on waiting for as long as the server was away.
+   */
+  prevents(deed: string): string {
+    const { refused, offline } = this.accounts;
+    const isAway = refused.has(this.computer) || offline.has(this.computer);
+    return isAway && deed.startsWith("set the computer's clock") ? "the account's server is away" : "";
+  }
+
   async pass(milliseconds: number): Promise<void> {
     await this.accounts.pass(milliseconds);
     await this.#look();
