@@ -122,6 +122,26 @@ test("a DPI stage that was chosen on the mouse is kept when its profile loads, b
   expect(settings()).toEqual({ ...(saved.tormakMouse as object), currentDpiStage: 2 });
 });
 
+test("a profile doesn't get the DPI stage of another one that was being written when the cable was pulled", async () => {
+  const { bench, mouse, controller, state, snapshot, profileWith, take } = await openProfiles("SELKA");
+  const first = { id: "first", name: "first", data: snapshot() };
+  state.profiles.push(first);
+  state.activeProfileIds.SELKA = "first";
+  controller.keepProfileSlot();
+  const other = profileWith((wanted) =>
+    Object.assign(wanted, { currentDpiStage: 3, reportRate: 250, debouncePress: 12 }),
+  );
+  const before = structuredClone(mouse.memory());
+  mouse.fail("unplug", { after: 6 });
+  await take(other).catch(() => {});
+  await expect.poll(controller.connected).toBe(false);
+  const again = await bench.plug("SELKA", { granted: true });
+  again.firmware.restore(before);
+  again.press("dpi");
+  expect(await controller.connect({ request: false })).toBe(true);
+  expect(controller.withOwnDpiStage(first)).toEqual(first.data);
+});
+
 test("a mouse that can't report its macros gets them again when it reconnects, as they may have changed", async () => {
   const { mouse, bench, controller, profileWith, take } = await openProfiles("TORMAK_V2");
   const data = profileWith(({ buttons }) => {

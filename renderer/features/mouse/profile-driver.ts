@@ -67,7 +67,9 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
       );
       if (held && hasMacros && isHeld(held, data.tormakMouse, wanted)) parts.showReading(held, session());
       else {
+        const arrive = parts.leaveProfile();
         await parts.withoutWrites(`${name}…`, () => writeProfile(context, wanted));
+        arrive();
         parts.setActionMessage(`${name} · saved and read back`);
       }
       return true;

@@ -13,6 +13,11 @@ export interface ProfileSlot {
    * fails.
    */
   returnToProfileSlot(): Promise<boolean>;
+  /**
+   * Call this before another profile is written, and the returned function afterwards. If the cable is pulled in between,
+   * the mouse has some of both, and its DPI stage may be either one's.
+   */
+  leaveProfile(): () => void;
   /** Notes that the mouse has the active profile now, in its current slot. */
   keepProfileSlot(): void;
   /** Moves the active profile to the slot that the user has chosen on the mouse, as if it was chosen on the page. */
@@ -50,6 +55,8 @@ export function createProfileSlot({ ports, product, session, parts }: MouseConte
   window.addEventListener("pagehide", noteProfile);
 
   function keepProfileSlot(): void {
+    // Writing a profile also counts as successful if the mouse was unplugged meanwhile.
+    if (!session().connected) return;
     const slot = currentSlot();
     isSettled = true;
     holdsProfile = slot !== null;
@@ -59,6 +66,15 @@ export function createProfileSlot({ ports, product, session, parts }: MouseConte
 
   return {
     keepProfileSlot,
+
+    leaveProfile() {
+      const wasSettled = isSettled;
+      isSettled = false;
+      writeStored(profileKey(), {});
+      return () => {
+        isSettled = wasSettled;
+      };
+    },
 
     async returnToProfileSlot() {
       await parts.writesSettled();
