@@ -149,6 +149,8 @@ export function createProfileDriver(context: MechanicalContext): ProfileDriver {
     },
     async settled() {
       await parts.inTurn(() => {});
+      // What the keyboard reports before that would be older than the page.
+      await parts.lightsWritten();
       await parts.takeLastChanges();
     },
     snapshot: () => snapshot(context),

@@ -151,6 +151,19 @@ describe("a change made on the keyboard itself", () => {
     },
   );
 
+  test("belongs to the profile that was active, even if the user has changed the light since", async () => {
+    const { keyboard, dom, page } = await connect("OV75PROV2");
+    keyboard.press("Fn+KeyS");
+    dom.mechanicalBrightness.value = "30";
+    dom.mechanicalBrightness.dispatchEvent(new Event("input"));
+    const driver = page.mechanical?.profileDriver;
+    await passing(Promise.resolve(driver?.settled?.()));
+    expect(driver?.snapshot()?.mechanical).toMatchObject({
+      lighting: { brightness: 30 },
+      settings: { macMode: true },
+    });
+  });
+
   test("waits until the studio is visible again", async () => {
     const { keyboard, wait, brightness, page } = await connect("OV75PROV2");
     page.mechanical?.setBackgrounded(true);

@@ -1,4 +1,5 @@
 import type { MechanicalController } from "../../core/controllers";
+import { pause } from "../../devices/hid/pause";
 import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { MechanicalManager } from "../../devices/mechanical-manager";
 import { familyForModel, familyRailItems } from "../../registry";
@@ -24,10 +25,14 @@ export interface MechanicalSession
    * then is older than the page.
    */
   lightingEditPending(): boolean;
+  /** Waits until the keyboard has the lights that the user has just changed, but not for long. */
+  lightsWritten(): Promise<void>;
 }
 
 /** Interval for PRO boards, which don't report changes made with their own keys. */
 const FOLLOW_MS = 1500;
+/** Time for a change of the lights, from the last touch of a slider to the answer. */
+const LIGHTS_WITHIN_MS = 1000;
 /** Interval for the Mac/Windows switch. No board reports when it is moved. */
 const MODE_SWITCH_MS = 2000;
 
@@ -37,15 +42,12 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
   let stopWatching = () => {};
   let hardwareSyncs = 0;
 
-  function lightingEditPending(): boolean {
-    const queues = [parts.lightingProgress(), parts.knobLightingProgress()];
-    return (
-      state.profileBusy ||
-      hardwareSyncs > 0 ||
-      parts.isWritingKeyColors() ||
-      queues.some(({ isWriting, revision, appliedRevision }) => isWriting || appliedRevision < revision)
+  const lightsAreChanging = () =>
+    [parts.lightingProgress(), parts.knobLightingProgress()].some(
+      ({ isWriting, revision, appliedRevision }) => isWriting || appliedRevision < revision,
     );
-  }
+  const lightingEditPending = () =>
+    state.profileBusy || hardwareSyncs > 0 || parts.isWritingKeyColors() || lightsAreChanging();
 
   function render(): void {
     parts.syncMacroMemoryFamily();
@@ -103,6 +105,12 @@ export function createMechanicalSession(context: MechanicalContext): MechanicalS
   return {
     render,
     lightingEditPending,
+
+    async lightsWritten() {
+      const end = Date.now() + LIGHTS_WITHIN_MS;
+      while (lightsAreChanging() && Date.now() < end) await pause(20);
+    },
+
     isSyncingHardware: () => hardwareSyncs > 0,
     inTurn: (task) => turns.run(task),
 
