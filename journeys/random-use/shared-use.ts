@@ -208,7 +208,10 @@ function compareWithAccount({ computer, user, profiles }: View, rows: readonly P
   if (!user) return [];
   const isOwn = ({ owner, id, isPlaceholder }: ProfileCopy) =>
     !isPlaceholder && (owner === user || id.startsWith("default:"));
-  const [here, there] = [profiles.filter(isOwn), rows.filter(({ owner }) => owner === user)];
+  // The account keeps the settings from before until the computer has read the device.
+  const waiting = new Set(profiles.filter(({ isReset }) => isReset).map(({ id }) => id));
+  const here = profiles.filter(isOwn);
+  const there = rows.filter(({ owner, id }) => owner === user && !waiting.has(id));
   return [...new Set([...here, ...there].map(({ id }) => id))].flatMap((id) => {
     const [own, shared] = [here, there].map((copies) => copies.find((copy) => copy.id === id));
     const name = (own ?? shared)?.name;

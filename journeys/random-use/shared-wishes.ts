@@ -51,6 +51,7 @@ const newDefault = (id: string): ProfileCopy => ({
   name: "Default profile",
   owner: "",
   isPlaceholder: true,
+  isReset: false,
   basis: "",
   isUnsent: true,
   settings: {},

@@ -14,6 +14,8 @@ export interface ProfileCopy {
   owner: string;
   /** True if it only waits for its device's settings. */
   isPlaceholder: boolean;
+  /** True if the device was reset and then unplugged before it was read. */
+  isReset: boolean;
   /** The account and its revision that it is based on. */
   basis: string;
   /** What it was based on since the last look. */
@@ -54,6 +56,7 @@ export function copyOf(profile: ProfileRecord, family: Family): ProfileCopy {
     model: data.layout,
     owner: ownerId,
     isPlaceholder,
+    isReset: isPlaceholder && Boolean(data.discardFactoryCustomLightingSeed),
     basis: basisOf(profile),
     isUnsent: storedCloudSignatureDigest(profile) !== profileCloudSignatureDigest(profile),
     settings: isPlaceholder
