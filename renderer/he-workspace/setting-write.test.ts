@@ -26,7 +26,7 @@ test.each(["busy", "lose-request", "lose-reply", "ignore-write"])(
   async (fault) => {
     const { keyboard, setRate, stored } = await openRates();
     keyboard.fail(fault);
-    expect([await setRate(4), stored()]).toEqual([{ taken: true, held: 4 }, 4]);
+    expect([await setRate(4), stored()]).toEqual([{ taken: true, refused: false, held: 4 }, 4]);
     keyboard.fail(fault);
     await Promise.all([setRate(2), setRate(8)]);
     expect(stored()).toBe(8);
@@ -37,6 +37,6 @@ test("a write that never arrives returns what the keyboard has, if it can be rea
   const { keyboard, setRate, stored, logged } = await openRates();
   const before = stored();
   keyboard.fail("ignore-write", { times: 9 });
-  expect(await setRate(4)).toEqual({ taken: false, held: before });
+  expect(await setRate(4)).toEqual({ taken: false, refused: true, held: before });
   expect(logged.at(-1)).toBe(`Polling rate failed: It is ${before}.`);
 });

@@ -18,6 +18,11 @@ export interface SettingWrite<Held> {
 
 export interface SettingResult<Held> {
   readonly taken: boolean;
+  /**
+   * True if the keyboard stayed connected but doesn't have the settings. If both are false, it was disconnected, so the
+   * page must keep the change for the next connection.
+   */
+  readonly refused: boolean;
   /** The last settings that were read, or null if the keyboard couldn't be read. */
   readonly held: Held | null;
 }
@@ -32,6 +37,7 @@ export async function writeSetting<Held>(
   { groups, write, read, refusal }: SettingWrite<Held>,
 ): Promise<SettingResult<Held>> {
   let held: Held | null = null;
+  let refused = false;
 
   /** Writes and reads once. Returns why the keyboard doesn't have the settings, or null if it does. */
   async function attempt(manager: HeSdkManager): Promise<unknown> {
@@ -41,9 +47,9 @@ export async function writeSetting<Held>(
     );
     const found = await read(manager).catch(() => (failure ? null : read(manager).catch(() => null)));
     if (found || !failure) held = found;
-    const refused = found ? refusal(found) : "";
-    if (!refused) return found ? null : failure;
-    return failure ?? new Error(refused);
+    const reason = found ? refusal(found) : "";
+    if (!reason) return found ? null : failure;
+    return failure ?? new Error(reason);
   }
 
   const taken = await page.core.writeHardware(label, () =>
@@ -55,10 +61,11 @@ export async function writeSetting<Held>(
       // If the cable was pulled, the change has to fail before the keyboard is back.
       if (isOpen()) await pause(SECOND_TRY_MS);
       const second = isOpen() ? await attempt(manager) : first;
-      if (second) throw second;
-      return true;
+      if (!second) return true;
+      refused = isOpen();
+      throw second;
     }),
   );
   if (taken) page.readIn.checkLater(...groups);
-  return { taken: taken !== null, held };
+  return { taken: taken !== null, refused, held };
 }

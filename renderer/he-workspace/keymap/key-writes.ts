@@ -116,6 +116,8 @@ export function createKeyWrites(
       page.core.hasDevice() && !cleanupHoldsKeys(state) ? page.keymap.inKeyMapTurn(read) : null;
     try {
       return await attempt().catch(async () => {
+        // If the keyboard is back after the pause, it doesn't have its profile yet.
+        if (!page.core.hasDevice()) return null;
         await pause(RECOVERS_WITHIN);
         return attempt();
       });

@@ -8,7 +8,7 @@ import { keyIdentity } from "../keys/library";
 import { getSelectedKeys, keymapTargetKeys, keymapUnavailableMessage } from "../keys/roles";
 import { writeControllerTarget } from "./controller-remap";
 import type { KeyMap } from "./key-map";
-import { applyLocalKeyUpdates, gamepadMappingMismatches } from "./mapped-keys";
+import { gamepadMappingMismatches } from "./mapped-keys";
 import { rememberRemapTarget } from "./recent-remaps";
 import { dropStagedRemap, resetRemapSearch } from "./staged";
 
@@ -67,12 +67,11 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
     dropStagedRemap(state);
     page.heWorkspace.renderKeyboard();
     const confirmed = await page.keymap.writeKeyMappingsVerified(label, updates, layer, { all });
-    // A refused action must not stay on the page, even if the keyboard can't be read either.
-    const stays = confirmed || !page.core.hasDevice();
-    settle(stays);
-    const written = confirmed || (await keyboardHolds(updates, layer));
-    // The cable was pulled, which the page noticed late.
-    if (!written && !stays && !page.core.hasDevice()) applyLocalKeyUpdates(state, updates, layer);
+    const wasOpen = page.core.hasDevice();
+    const written = confirmed || (wasOpen && (await keyboardHolds(updates, layer)));
+    // A refused action must not stay on the page, even if the keyboard can't be read either. A disconnected keyboard gets
+    // the change when it reconnects.
+    settle(written || !wasOpen || !page.core.hasDevice());
     // The log's last line should be the result, and so far that is a failure.
     if (written && !confirmed) page.core.log(`${label} synced`);
     if (!written && edit === latestEdit && page.core.hasDevice()) offerAgain(staged, updates, layer);

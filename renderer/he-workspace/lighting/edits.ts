@@ -27,12 +27,11 @@ export function createLightingEdits({ state, page }: Studio): LightingEdits {
       return latest;
     },
 
-    settle(edited, { taken, held }) {
+    settle(edited, { taken, refused, held }) {
       if (taken) former = edited;
       if (latest !== edited) return;
       latest = null;
-      // If the keyboard is disconnected, the page keeps the change.
-      if (!taken && page.core.hasDevice() && state.lighting === edited) {
+      if (refused && state.lighting === edited) {
         // The full color value that the keyboard reports isn't the user's choice.
         state.lighting = { ...former, ...held, fullColor: former.fullColor };
         page.lighting.renderLightingControls();

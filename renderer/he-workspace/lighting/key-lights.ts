@@ -160,7 +160,7 @@ export function createKeyLights(studio: Studio): KeyLights {
     }
 
     underWay.add(edit);
-    const { taken, held } = await writeSetting<HeldLights>(studio, label, {
+    const { taken, refused, held } = await writeSetting<HeldLights>(studio, label, {
       groups: effect ? ["keyColors", "lighting"] : ["keyColors"],
       write,
       read: async (manager) => ({
@@ -170,13 +170,12 @@ export function createKeyLights(studio: Studio): KeyLights {
       refusal,
     });
     underWay.delete(edit);
-    // If the keyboard is disconnected, the page keeps the change.
-    if (!taken && page.core.hasDevice()) {
+    if (refused) {
       undo(edit, (index) => !isHeld(held, index));
       // The keyboard may show another profile's colors now.
       page.readIn.checkLater("keyColors");
     }
-    return { taken, held: held?.effect ?? null };
+    return { taken, refused, held: held?.effect ?? null };
   };
 
   /** Shows the other layer. `data` are its colors on the keyboard, which are needed if the profile doesn't have them. */

@@ -35,8 +35,10 @@ export interface Deadband {
 export function createDeadband(studio: Studio): Deadband {
   const { state, dom, page } = studio;
   const allKeys = () => layoutTargetKeys(state).map((key) => toSdkKey(page.core.sdkExports(), key));
-  /** Deadbands that are being written, by key. Earlier reads and resets must not replace them on the sliders. */
+  /** Deadbands that are being written, by key. Earlier reads and resets must not replace them on the page. */
   const unwritten = new Map<number, SdkDeadband>();
+  /** Deadbands that the keyboard is known to have. */
+  let confirmed: readonly SdkDeadband[] = [];
   const touched = new Set<Field>();
   let shownKeys = "";
 
@@ -47,9 +49,15 @@ export function createDeadband(studio: Studio): Deadband {
     return { keys: isAll ? all : selected, isAll };
   }
 
+  /** Shows these deadbands and those that are being written. */
+  function show(entries: readonly SdkDeadband[]): void {
+    state.deadband = normalizeDeadbandList(state, [...entries, ...unwritten.values()]);
+    renderDeadband();
+  }
+
   /** Returns the deadbands that these keys have or are getting. Keys that the keyboard hasn't reported are left out. */
   function storedFor(keys: readonly LayoutKey[]): readonly SdkDeadband[] {
-    const byIndex = new Map([...state.deadband.map((entry) => [entry.index, entry] as const), ...unwritten]);
+    const byIndex = new Map(state.deadband.map((entry) => [entry.index, entry]));
     return keys.flatMap(({ index }) => byIndex.get(index) ?? []);
   }
 
@@ -78,32 +86,30 @@ export function createDeadband(studio: Studio): Deadband {
     }
   }
 
-  /** Writes deadbands. The page and the profile then get what the keyboard has for these keys. */
+  /** Shows deadbands at once and writes them. If the keyboard refuses them, the page shows what it has. */
   async function write(
     label: string,
     entries: readonly SdkDeadband[],
     send: (manager: HeSdkManager) => Promise<unknown>,
   ): Promise<void> {
     for (const entry of entries) unwritten.set(entry.index, entry);
-    const { taken, held } = await writeSetting(studio, label, {
+    show(state.deadband);
+    const { taken, refused, held } = await writeSetting(studio, label, {
       groups: ["deadband"],
       write: send,
       read: async (manager) => normalizeDeadbandList(state, unwrapped(await manager.readDeadBand(allKeys()))),
       refusal: (held) => refusal(entries, held),
     });
-    for (const entry of entries) if (unwritten.get(entry.index) === entry) unwritten.delete(entry.index);
-    // A disconnected keyboard gets the change when it reconnects.
-    const isKept = taken || !page.core.hasDevice();
-    const written = new Set(entries.map(({ index }) => index));
-    // Other keys keep the page's values if it has any, because the keyboard may have just lost an earlier change of
-    // them.
-    state.deadband = normalizeDeadbandList(state, [
-      ...(held ?? []),
-      ...state.deadband,
-      ...(isKept ? entries : []),
-      ...(held ?? []).filter(({ index }) => written.has(index)),
-    ]);
-    renderDeadband();
+    const latest = new Set(
+      entries.filter((entry) => unwritten.get(entry.index) === entry).map(({ index }) => index),
+    );
+    for (const index of latest) unwritten.delete(index);
+    if (taken || refused) {
+      confirmed = held ?? normalizeDeadbandList(state, [...confirmed, ...(taken ? entries : [])]);
+      // Other keys keep the page's values if it has any, because the keyboard may have just lost an earlier change of
+      // them.
+      show([...confirmed, ...state.deadband.filter(({ index }) => taken || !latest.has(index))]);
+    }
     page.profiles?.saveActiveProfile();
   }
 
@@ -118,8 +124,8 @@ export function createDeadband(studio: Studio): Deadband {
   function ingestDeadband(answer: unknown): void {
     const deadband = normalizeDeadbandList(state, unwrapped(answer));
     if (deadband.length === 0) return;
-    state.deadband = deadband;
-    renderDeadband();
+    confirmed = deadband;
+    show(deadband);
   }
 
   return {

@@ -52,7 +52,7 @@ export function createPollRate(studio: Studio): PollRate {
       if (unwritten === 0) former = state.pollRate;
       unwritten += 1;
       show(rate);
-      const { taken, held } = await writeSetting(studio, "Polling rate", {
+      const { taken, refused, held } = await writeSetting(studio, "Polling rate", {
         groups: ["pollRate"],
         write: (manager) => manager.setPollRate(rate),
         read: async (manager) => (await readPollRate(manager)).pollRate || null,
@@ -60,8 +60,7 @@ export function createPollRate(studio: Studio): PollRate {
       });
       unwritten -= 1;
       former = held ?? (taken ? rate : former);
-      // If the keyboard is disconnected, the page keeps the change.
-      if (!taken && unwritten === 0 && page.core.hasDevice()) show(former);
+      if (refused && unwritten === 0) show(former);
       page.profiles?.saveActiveProfile();
     },
   };

@@ -25,16 +25,16 @@ test("reads and resets from before a change was written don't remove it from the
   state.selected = new Set([0]);
   page.trigger.renderTriggerTuning();
 
+  dom.resetAllTriggerButton.click();
+  dom.resetAllTriggerButton.click();
   dom.triggerTravel.value = "8";
   page.trigger.updateTriggerReadout("travel");
-  dom.resetAllTriggerButton.click();
-  dom.resetAllTriggerButton.click();
   dom.applyTriggerButton.click();
   const written = page.performance.setPollRate(8);
   const read = [0, 1].map((index) => ({ index, mode: 13, travel: 22, interval1: 5, interval2: 5 }));
   page.trigger.ingestTriggerData(read);
   page.performance.ingestPollRate({ pollRate: 1 });
-  expect([...state.triggers.values()].map(({ travel }) => travel)).toEqual([8, 22]);
+  expect([...state.triggers.values()].map(({ travel }) => travel)).toEqual([8, 15]);
   for (const write of writes) write();
   await written;
   expect(saved.at(-1)).toEqual([8, 8]);

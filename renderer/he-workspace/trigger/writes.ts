@@ -42,6 +42,15 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
     return indexes.length > 0 ? `Not changed: ${keyNames(state, indexes)}. Try again.` : "";
   }
 
+  function showUnwritten(changes: TriggerMap): void {
+    for (const [index, settings] of changes) {
+      state.triggers.set(index, settings);
+      unwritten.set(index, settings);
+    }
+    draft.clear();
+    page.heWorkspace.renderKeyboard();
+  }
+
   /** Shows the settings at once and writes them. If the keyboard refuses them, the page shows what it has. */
   async function write(label: string, settingsFor: (index: number) => TriggerSettings): Promise<void> {
     const changes = new Map(draft.keys().map(({ index }) => [index, settingsFor(index)] as const));
@@ -49,13 +58,7 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
       page.core.log(`${label} skipped`, "No keys selected.");
       return;
     }
-    for (const [index, settings] of changes) {
-      state.triggers.set(index, settings);
-      unwritten.set(index, settings);
-    }
-    draft.clear();
-    page.heWorkspace.renderKeyboard();
-
+    showUnwritten(changes);
     const result = await writeSetting(studio, label, {
       groups: ["triggers"],
       read,
@@ -69,13 +72,12 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
     settle(changes, result);
   }
 
-  function settle(changes: TriggerMap, { taken, held }: SettingResult<TriggerMap>): void {
+  function settle(changes: TriggerMap, { taken, refused, held }: SettingResult<TriggerMap>): void {
     confirmed = held ?? new Map([...confirmed, ...(taken ? changes : [])]);
     const isLatest = ([index, settings]: [number, TriggerSettings]) => unwritten.get(index) === settings;
     const latest = [...changes].filter(isLatest);
     for (const [index] of latest) unwritten.delete(index);
-    // A disconnected keyboard gets the change when it reconnects.
-    if (!taken && page.core.hasDevice()) {
+    if (refused) {
       for (const [index] of latest) {
         const settings = confirmed.get(index);
         if (settings) state.triggers.set(index, settings);
@@ -105,18 +107,20 @@ export function createTriggerWrites(studio: Studio, draft: TriggerDraft): Trigge
       const isUntouched = (held: TriggerMap, index: number) =>
         sameTriggerSettings(held.get(index), former.get(index)) &&
         !sameTriggerSettings(held.get(index), standard);
-      const { taken, held } = await writeSetting(studio, "All trigger reset", {
+      // List every key: a key that a profile leaves out keeps the previous profile's settings.
+      const changes = new Map(layoutTargetKeys(state).map(({ index }) => [index, standard]));
+      showUnwritten(changes);
+      const result = await writeSetting(studio, "All trigger reset", {
         groups: ["triggers"],
         read,
         write: (manager) => manager.resetTrigger(sdkKeys()),
         refusal: (held) => refusal([...held.keys()].filter((index) => isUntouched(held, index))),
       });
-      if (!taken && !held) return;
-      draft.clear();
-      // List every key: a key that a profile leaves out keeps the previous profile's settings.
-      startFrom(held ?? new Map(layoutTargetKeys(state).map(({ index }) => [index, standard])));
+      // The keyboard's own default settings may be different.
+      for (const [index, settings] of (result.taken && result.held) || [])
+        if (unwritten.get(index) === standard) state.triggers.set(index, settings);
+      settle(changes, result);
       page.heWorkspace.renderKeyboard();
-      page.profiles?.saveActiveProfile();
     },
   };
 }

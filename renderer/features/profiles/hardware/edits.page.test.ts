@@ -4,7 +4,7 @@ import { member } from "../../../core/stored";
 import { pause } from "../../../devices/hid/pause";
 import { passing, until } from "../../../studio/test/time";
 import { stableProfileJson } from "../signatures";
-import { openKeyboardDesk } from "../test/keyboard-desk";
+import { ALUMINIUM, OV75, openKeyboardDesk } from "../test/keyboard-desk";
 
 beforeEach(() => void vi.useFakeTimers());
 afterEach(() => {
@@ -92,6 +92,9 @@ const CHANGES: [section: string, Change, after: (memory: Memory) => unknown, exp
     [true, [4, 7], [0x50, 0x4f]],
   ],
 ];
+
+// An SOCD rule that couldn't be written is reported, and the user saves it again.
+const KEPT_CHANGES = CHANGES.filter(([section]) => section !== "SOCD");
 
 test.each(CHANGES)(
   "%s: a change that the keyboard loses is written again, even if another one follows at once",
@@ -308,8 +311,7 @@ test("a lost change comes back even if the user has clicked Read Deadband some c
   expect([memory().keys.KeyF?.deadband.top, dom.deadbandTop.value]).toEqual([5, "5"]);
 });
 
-// An SOCD rule that couldn't be written is reported, and the user saves it again.
-test.each(CHANGES.filter(([section]) => section !== "SOCD"))(
+test.each(KEPT_CHANGES)(
   "%s: a change survives if the cable is out for a moment while it is written",
   async (_section, change, after, expected) => {
     const desk = await openKeyboardDesk();
@@ -323,6 +325,41 @@ test.each(CHANGES.filter(([section]) => section !== "SOCD"))(
     expect(after(memory())).toEqual(expected);
   },
 );
+
+test.each(KEPT_CHANGES)(
+  "%s: changes survive if the user opens another keyboard while they are written",
+  async (_section, change, after, expected) => {
+    const desk = await openKeyboardDesk();
+    const { bench, press, memory, keyboard, page } = desk;
+    await passing(bench.plug(ALUMINIUM, { granted: true }));
+    keyboard.fail("lose-reply");
+    const pressed = [press(change(desk, "KeyF", 4)), press(change(desk, "KeyR", 3))];
+    await passing(pause(50));
+    for (const model of [ALUMINIUM, OV75])
+      expect(await passing(page.connection.switchKeyboardTo("he-keyboard", model))).toBe(true);
+    await passing(Promise.all(pressed));
+    expect(after(memory())).toEqual(expected);
+  },
+);
+
+test("all triggers stay reset if the user opens another keyboard while the reset waits for its answer", async () => {
+  const desk = await openKeyboardDesk();
+  const { bench, press, memory, keyboard, page, dom } = desk;
+  const actuation = () => memory().keys.KeyF?.trigger.actuation;
+  const standard = actuation();
+  await passing(bench.plug(ALUMINIUM, { granted: true }));
+  select(desk, "trigger", "KeyF");
+  slide(dom.triggerTravel, 4);
+  await passing(press(dom.applyTriggerButton));
+  expect(actuation()).toBe(4);
+  keyboard.fail("lose-reply");
+  const pressed = press(dom.resetAllTriggerButton, dom.resetAllTriggerButton);
+  await passing(pause(50));
+  for (const model of [ALUMINIUM, OV75])
+    expect(await passing(page.connection.switchKeyboardTo("he-keyboard", model))).toBe(true);
+  await passing(pressed);
+  expect(actuation()).toBe(standard);
+});
 
 test("Read Device doesn't read another keyboard that has replaced this one", async () => {
   const desk = await openKeyboardDesk();
