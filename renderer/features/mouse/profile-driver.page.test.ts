@@ -142,6 +142,29 @@ test("a profile doesn't get the DPI stage of another one that was being written 
   expect(controller.withOwnDpiStage(first)).toEqual(first.data);
 });
 
+test("a DPI stage that was chosen on the mouse is kept even if the mouse has refused another profile before", async () => {
+  const { bench, mouse, controller, state, settings, snapshot, profileWith, take } =
+    await openProfiles("SELKA");
+  const first = { id: "first", name: "first", data: snapshot() };
+  state.profiles.push(first);
+  state.activeProfileIds.SELKA = "first";
+  controller.keepProfileSlot();
+  const other = profileWith((wanted) => {
+    wanted.sensor.motionSync = !wanted.sensor.motionSync;
+    wanted.reportRate = 250;
+  });
+  mouse.fail("rejected", { after: 9 });
+  await expect(take(other)).rejects.toThrow();
+  expect([await take(first.data), controller.connected()]).toEqual([true, true]);
+
+  mouse.unplug();
+  await expect.poll(controller.connected).toBe(false);
+  (await bench.plug("SELKA", { granted: true })).press("dpi");
+  expect(await controller.connect({ request: false })).toBe(true);
+  const { currentDpiStage } = settings();
+  expect(controller.withOwnDpiStage(first).tormakMouse).toMatchObject({ currentDpiStage });
+});
+
 test("a mouse that can't report its macros gets them again when it reconnects, as they may have changed", async () => {
   const { mouse, bench, controller, profileWith, take } = await openProfiles("TORMAK_V2");
   const data = profileWith(({ buttons }) => {

@@ -68,11 +68,10 @@ export function createProfileSlot({ ports, product, session, parts }: MouseConte
     keepProfileSlot,
 
     leaveProfile() {
-      const wasSettled = isSettled;
       isSettled = false;
       writeStored(profileKey(), {});
       return () => {
-        isSettled = wasSettled;
+        isSettled = true;
       };
     },
 
