@@ -11,6 +11,8 @@ export const PAUSES = [60, 60, 150, 400, 700, 1200, 6000];
 const REST_MS = 20_000;
 /** A change that is older than this has reached its device and its profile. */
 const SETTLED_MS = 6000;
+/** A lost message holds up all changes for so long. */
+const HELD_UP_MS = 5000;
 
 /** The fault of a device that confirms a change and loses it a moment later. */
 const FORGOTTEN = "forgotten-write";
@@ -25,6 +27,8 @@ export interface Run {
   readonly story: string[];
   /** The text of a profile that the user has exported. */
   file: string;
+  /** True if a message to or from the device may get lost before the next comparison. */
+  losesMessages?: boolean;
   /** Returns why the user can't do something now, or "". */
   prevents?(deed: string): string;
   /** Lets time pass between two steps. */
@@ -59,7 +63,7 @@ export function step<Use extends Run>(
       story.push(`(${text}: ${(error as Error).message.split("\n")[0]?.replace(/^.*Impossible: /, "")})`);
     }
     await run.pass(pause);
-    if (pause >= SETTLED_MS) wishes.settled();
+    if (pause >= SETTLED_MS + (run.losesMessages ? HELD_UP_MS : 0)) wishes.settled();
   };
 }
 
@@ -86,9 +90,10 @@ function change(setting: string, option: string, pause: number): Step {
 }
 
 function fault(name: string, after: number, pause: number): Step {
-  return step(`after ${after} exchanges: ${name}`, pause, ({ computer }) =>
-    computer.do(([name, after]) => user.fail(name, after), [name, after] as const),
-  );
+  return step(`after ${after} exchanges: ${name}`, pause, async (run) => {
+    run.losesMessages ||= name.startsWith("lose-");
+    await run.computer.do(([name, after]) => user.fail(name, after), [name, after] as const);
+  });
 }
 
 const press = (code: string, pause: number) =>
@@ -156,6 +161,7 @@ const reopen = (pause: number) =>
 const rest: Step = async (run) => {
   run.story.push("compare");
   await run.compare();
+  run.losesMessages = false;
 };
 
 /** Compares page, profile and device with each other and with what the user wanted. */
