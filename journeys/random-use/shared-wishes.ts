@@ -384,6 +384,7 @@ export class SharedWishes {
     // If a user was never online with a Default profile, it is still on its computer.
     const isAwaited = !isDefault(wanted) || this.#sent.has(keyOf(owner, id));
     if (!found) return isAwaited ? [`${id} of ${owner} is gone`] : [];
+    if (found.isReset) return []; // it gets its settings with the keyboard
     const isApart = this.#isApart(wanted);
     const before = isApart ? known : known.slice(0, 1);
     const settings = [...before.flatMap((each) => Object.keys(each)), ...wishes.keys()];
