@@ -30,6 +30,7 @@ export function createLighting(studio: Studio) {
       "customLightingMapFromData",
       "ingestCustomLighting",
       "logRawCustomLighting",
+      "showLayer",
     ),
     ...pick(painting, "isPreviewingKeyColors", "appliedKeyColors"),
     ...pick(rest, "writeLightingNow"),

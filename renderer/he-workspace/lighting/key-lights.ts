@@ -36,6 +36,8 @@ export interface KeyLights {
   readCustomLighting(): Promise<void>;
   /** Switches to the other layer, with the profile's colors. If it has none, they are read from the keyboard. */
   chooseLightingLayer(layer: number): Promise<void>;
+  /** Shows the layer that the keyboard has switched to, with the profile's colors if it has any. */
+  showLayer(layer: 0 | 1 | null | undefined): void;
 
   /**
    * Returns the colors of the whole keyboard in the form that it takes. Keys that aren't in `colors` have the page's.
@@ -213,6 +215,12 @@ export function createKeyLights(studio: Studio): KeyLights {
       ingestCustomLighting(data);
       page.heWorkspace.renderKeyboard();
       page.profiles?.saveActiveProfile();
+    },
+
+    showLayer(layer) {
+      if (layer == null || layer === state.customLightLayer) return;
+      if (member(state.otherLayerColors, "layer") === layer) showOtherLayer(layer, null);
+      else state.customLightLayer = layer;
     },
 
     async chooseLightingLayer(layer) {

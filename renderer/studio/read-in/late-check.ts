@@ -3,6 +3,7 @@ import type { StudioState } from "../../core/state";
 import type { SettingsGroup } from "../../core/state/he-settings";
 import type { MappedKey } from "../../core/state/keys";
 import { unverifiedHardwareProfile } from "../../core/state/profiles";
+import { pick } from "../../core/stored";
 import { errorMessage } from "../../core/texts";
 import { CUSTOM_LIGHT_MODE } from "../../devices/he-keyboard/light-effects";
 import { isHeSdkManager } from "../../devices/he-keyboard/sdk-types";
@@ -64,7 +65,10 @@ const GROUPS: Readonly<Record<SettingsGroup, Checked>> = {
   },
   // The full color value that keyboards report depends on their effect.
   lighting: { name: "Lighting", of: ({ lighting }) => Object.entries({ ...lighting, fullColor: null }) },
-  keyColors: { name: "Key lighting", of: ({ keyColors }) => [...keyColors] },
+  keyColors: {
+    name: "Key lighting",
+    of: ({ customLightLayer, keyColors }) => [["layer", customLightLayer], ...keyColors],
+  },
   pollRate: { name: "Polling rate", of: ({ pollRate }) => [["rate", pollRate]] },
   deadband: { name: "Deadband", of: ({ deadband }) => byKey(deadband) },
   socd: { name: "SOCD", of: ({ socdPower, socdList }) => Object.entries({ socdPower, socdList }) },
@@ -82,15 +86,13 @@ interface Loss {
   adopt(): void;
 }
 
-/** Returns a copy of the settings that can be written again. Profiles only record the polling rate. */
-function writtenSettings(state: StudioState): Partial<StudioState> {
-  const { keyMaps, triggers, lighting, keyColors, deadband, socdPower, socdList, winLock, keyAxis } = state;
-  const { macros, macroProfile, advancedKeys } = state;
+/** Returns a copy of everything that a check may replace on the page. */
+function checkedSettings(state: StudioState): Partial<StudioState> {
   return {
-    keyMaps: { ...keyMaps },
-    triggers: new Map(triggers),
-    ...{ lighting, keyColors, deadband, socdPower, socdList, winLock, keyAxis },
-    ...{ macros, macroProfile, advancedKeys },
+    ...pick(state, "macros", "macroProfile", "advancedKeys", "lighting", "pollRate", "deadband", "keyAxis"),
+    ...pick(state, "keyColors", "customLightLayer", "otherLayerColors", "socdPower", "socdList", "winLock"),
+    keyMaps: { ...state.keyMaps },
+    triggers: new Map(state.triggers),
   };
 }
 
@@ -141,20 +143,19 @@ export function createLateCheck(studio: Studio): LateCheck {
     const showsKeyColors = state.lighting.mode === CUSTOM_LIGHT_MODE;
     // Any other use of the keyboard replaces this record, which postpones the check.
     const { hardwareProfile } = state;
-    for (const { group, read, keep, isPreparation } of allReadings(studio, deviceInfo)) {
+    for (const { group, read, keep, adopt: take = keep, isPreparation } of allReadings(studio, deviceInfo)) {
       if (!group || !due.has(group) || isPreparation) continue;
       if (group === "keyColors" && !showsKeyColors) continue;
       const answer = await read(manager);
       if (!isOpen() || state.hardwareProfile !== hardwareProfile || isBusy()) {
         wait();
-        return lost;
+        return new Map();
       }
-      due.delete(group);
-      const former = writtenSettings(state);
+      const former = checkedSettings(state);
       const wanted = GROUPS[group].of(state);
       const { fullColor } = state.lighting;
       const adopt = () => {
-        keep(answer as never);
+        take(answer as never);
         if (state.lighting.fullColor === fullColor) return;
         page.lighting.setActiveLightingState({ fullColor });
         // The next edit reads the panel's switches.
@@ -163,10 +164,18 @@ export function createLateCheck(studio: Studio): LateCheck {
       adopt();
       const changed = changedSettings(wanted, GROUPS[group].of(state));
       if (changed.length === 0) continue;
-      lost.set(group, { wanted, changed, adopt });
-      if (group !== "pollRate") Object.assign(state, former);
+      Object.assign(state, former);
+      const layer = lost.get(group);
+      const adoptAll = () => {
+        adopt();
+        // The colors that were just read are those of the layer on the page.
+        layer?.adopt();
+      };
+      lost.set(group, { wanted, changed, adopt: adoptAll });
     }
     due.clear();
+    // Profiles only record the polling rate.
+    lost.get("pollRate")?.adopt();
     return lost;
   }
 

@@ -17,6 +17,8 @@ export interface Reading {
   readonly read: (manager: HeSdkManager) => Promise<unknown>;
   /** Shows the answer on the page. The answer is null if the read failed. */
   readonly keep: (answer: never) => unknown;
+  /** Does the same if the keyboard has lost what the page shows. Only needed if that differs from `keep`. */
+  readonly adopt?: (answer: never) => unknown;
   /** Repairs or logs what the answer shows. Called only when the whole keyboard is read. */
   readonly inspect?: (answer: never) => unknown;
   /** True if the next requests depend on the answer. */
@@ -94,7 +96,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
             (answer) => {
               state.customLightLayer = answer?.layer ?? state.customLightLayer;
             },
-            { steersNext: true, isPreparation: true },
+            { steersNext: true, adopt: (answer) => page.lighting.showLayer(answer?.layer) },
           ),
           reading(
             "Custom lighting read",
@@ -131,10 +133,10 @@ function reading<Answer>(
   group: SettingsGroup | undefined,
   read: (manager: HeSdkManager) => Promise<Answer | null>,
   keep: (answer: Answer | null) => unknown,
-  options: { inspect?: (answer: Answer | null) => unknown } & Pick<
-    Reading,
-    "steersNext" | "isPreparation"
-  > = {},
+  options: {
+    adopt?: (answer: Answer | null) => unknown;
+    inspect?: (answer: Answer | null) => unknown;
+  } & Pick<Reading, "steersNext" | "isPreparation"> = {},
 ): Reading {
   return {
     label,

@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { afterEach, beforeEach, expect, inject, test, vi } from "vitest";
 import type { HeKeyboard } from "../../../../simulator/he-keyboard/firmware";
 import type { HeSdkManager } from "../../../devices/he-keyboard/sdk-types";
 import { passing, until } from "../../../studio/test/time";
@@ -154,6 +154,32 @@ test("the keyboard shows the layer that the page and the profile show", async ()
   await passing(press(dom.lightingLayerGroup.querySelector('[data-light-layer="1"]')));
   expect([memory().lighting.layer, memory().keys.KeyF?.colors]).toEqual([1, before]);
   expect(profiles.currentProfile()?.data.customLightLayer).toBe(1);
+});
+
+test("a layer that the keyboard forgets is shown again, and after the second time the page shows the other one", async ({
+  skip,
+}) => {
+  skip(inject("answersLeast"), "The module doesn't report the visible layer.");
+  const { dom, state, press, paint, memory, keyboard, settled, indexOf } = await openDesk();
+  const choose = (layer: number) =>
+    passing(press(dom.lightingLayerGroup.querySelector(`[data-light-layer="${layer}"]`)));
+  const shown = () => [memory().lighting.layer, state.customLightLayer, state.keyColors.get(indexOf("KeyF"))];
+  const hasLogged = (words: string) => state.log.some(({ message }) => message.includes(words));
+  await paint("KeyF", BLUE);
+  await choose(1);
+  await paint("KeyF", PINK);
+  await settled();
+  const before = memory();
+  const forget = () => keyboard.firmware.restore(structuredClone(before));
+  await choose(0);
+  forget();
+  await until(() => hasLogged("written again"));
+  expect(shown()).toEqual([0, 0, BLUE]);
+  forget();
+  await until(() => hasLogged("not kept"));
+  expect(shown()).toEqual([1, 1, PINK]);
+  await choose(0);
+  expect(shown()).toEqual([0, 0, BLUE]);
 });
 
 test("a color that wasn't applied is neither saved nor written with another change", async () => {
