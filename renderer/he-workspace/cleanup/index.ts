@@ -82,14 +82,20 @@ export function createCleanup(studio: Studio): CleanupController {
     page.navigation.resumeHeldRoute();
   }
 
-  /** Asks whether to delete another keyboard's backup. There is room for only one, and this keyboard needs it. */
-  function offerToForget(mode: CleanupModeController, { layout }: CleanupIdentity): void {
+  /** Returns the name of another keyboard, which may be of the connected one's model. */
+  function nameOfOther({ layout }: CleanupIdentity): string {
     const name = page.identity.layoutDisplayName(layout);
+    return layout === state.layoutName ? `other ${name}` : name;
+  }
+
+  /** Asks whether to delete another keyboard's backup. There is room for only one, and this keyboard needs it. */
+  function offerToForget(mode: CleanupModeController, another: CleanupIdentity): void {
+    const name = nameOfOther(another);
     const question = `The keys of your ${name} are still paused, and Studio keeps a backup of them until you connect it again.\n\nDelete the backup so that you can use Clean up mode on this keyboard? Your ${name} will then get its keys from its profile.`;
     if (!window.confirm(question)) return;
     const { recoveryPending, message } = mode.forget();
     if (recoveryPending) page.core.log("Clean up backup not deleted", message);
-    else page.core.log("Clean up backup deleted", name);
+    else page.core.log("Clean up backup deleted", `Your ${name} gets its keys from its profile.`);
   }
 
   async function toggle(): Promise<void> {
@@ -132,8 +138,7 @@ export function createCleanup(studio: Studio): CleanupController {
       const { recoveryPending, message } = await run(mode.recover);
       const another = backupOfAnother(state);
       if (another) {
-        const name = page.identity.layoutDisplayName(another.layout);
-        page.core.log("Clean up backup kept", `Connect your ${name} to restore its keys.`);
+        page.core.log("Clean up backup kept", `Connect your ${nameOfOther(another)} to restore its keys.`);
         return true;
       }
       if (recoveryPending) {
