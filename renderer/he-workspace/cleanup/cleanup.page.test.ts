@@ -1,6 +1,7 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { DeviceHandle } from "../../../simulator/handle";
 import type { Memory } from "../../../simulator/he-keyboard/memory";
+import { DEVICES_ROUTE } from "../../studio/navigation/routes";
 import { openTestBench } from "../../studio/test/bench";
 import { createCleanup } from ".";
 
@@ -42,6 +43,23 @@ test("doesn't start if the user has just left the keyboard's page, which has the
   const left = page.hub.openDeviceHub();
   await toggle();
   expect([await left, state.deviceLibrary.view, state.cleanupModeActive]).toEqual([true, "hub", false]);
+});
+
+test("keys that couldn't be restored keep the page on screen, and come back even if the user leaves it then", async () => {
+  const { state, page, connect, toggle } = await openStudio();
+  const keyboard = await connect(OV75);
+  const { keys } = keyboard.memory() as Memory;
+  await toggle();
+  page.navigation.writeAppRoute(DEVICES_ROUTE);
+  await page.navigation.syncAppRoute();
+  keyboard.fail("busy");
+  await toggle();
+  await page.navigation.familySwitchSettled();
+  expect([state.cleanupModeRecoveryPending, state.deviceLibrary.view]).toEqual([true, "studio"]);
+  const restored = toggle();
+  await page.hub.openDeviceHub();
+  await restored;
+  expect([state.cleanupModeRecoveryPending, (keyboard.memory() as Memory).keys]).toEqual([false, keys]);
 });
 
 test("while one keyboard's keys are paused, another one can be used, and the first is restored when it reconnects", async () => {

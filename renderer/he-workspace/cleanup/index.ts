@@ -8,7 +8,7 @@ import {
   createCleanupModeController,
 } from "./cleanup-mode";
 import { cleanupHardwareAdapter } from "./hardware";
-import { backupOfAnother } from "./holds-keys";
+import { backupOfAnother, cleanupHoldsKeys } from "./holds-keys";
 import { showCleanupMode } from "./view";
 
 /** Time that an error stays on screen. The log keeps it. */
@@ -103,7 +103,7 @@ export function createCleanup(studio: Studio): CleanupController {
     await settled.catch(() => {});
     // The user may have just left the keyboard's page, which has the only control that still works in this mode.
     while (state.deviceLibrary.switching) await page.navigation.familySwitchSettled();
-    if (state.deviceLibrary.view !== "studio" && !state.cleanupModeActive) return;
+    if (state.deviceLibrary.view !== "studio" && !cleanupHoldsKeys(state)) return;
     const mode = ensureCleanupModeController();
     const before = mode.refresh();
     const another = backupOfAnother(state);
@@ -118,7 +118,8 @@ export function createCleanup(studio: Studio): CleanupController {
       settled = resume(before.active ? RESULTS.resumed : RESULTS.recovered);
       return;
     }
-    if (!after.active) page.navigation.resumeHeldRoute();
+    // The user still needs the switch if some keys couldn't be restored.
+    if (!cleanupHoldsKeys(state)) page.navigation.resumeHeldRoute();
   }
 
   return {
