@@ -1,7 +1,7 @@
 import type { Studio } from "../../core/page";
 import type { SocdRule } from "../../core/state/he-settings";
-import { errorMessage } from "../../core/texts";
 import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { writeSetting } from "../setting-write";
 import type { SocdEditor } from "./editor";
 import { socdRuleMatchesDraft } from "./editor-view";
 import { readSocdMemory, type SocdMemory, sendSocdList } from "./memory";
@@ -32,7 +32,7 @@ export interface SocdRules {
 }
 
 export function createSocdRules(
-  { state, dom, page }: Studio,
+  studio: Studio,
   editor: Pick<
     SocdEditor,
     | "socdDraft"
@@ -43,6 +43,8 @@ export function createSocdRules(
     | "renderSocdSummary"
   >,
 ): SocdRules {
+  const { state, dom, page } = studio;
+
   /** Shows what the keyboard has after a write. It may have just lost an earlier change of something else. */
   function takeOver({ socdPower, socdList }: SocdMemory, { power, slot }: Change): void {
     const isChanged = ({ index }: SocdRule) => slot === "all" || slot === index;
@@ -54,38 +56,36 @@ export function createSocdRules(
   }
 
   /**
-   * Changes the rules and reads them back. What was read decides whether the change succeeded, even if the answer to
-   * the write was lost.
+   * Changes the rules. `write` returns what the keyboard then has to have. If the keyboard refuses a part of the change, the
+   * page and the profile get what it has.
    */
   async function change(
     label: string,
     changed: Change,
-    write: (manager: HeSdkManager) => Promise<void>,
-    refusal: () => string,
+    write: (manager: HeSdkManager) => Promise<SocdMemory>,
+    refusal: (held: SocdMemory) => string,
     { renderShortcuts = true }: SocdOptions = {},
   ): Promise<boolean> {
-    const done = await page.core.writeHardware(label, () =>
-      page.keymap.inDeviceTurn(async (manager) => {
-        const failure = await write(manager).then(() => null, errorMessage);
-        // If this answer is lost too, ask again: the page would show the old rules.
-        takeOver(await readSocdMemory(manager).catch(() => readSocdMemory(manager)), changed);
-        const reason = refusal();
-        if (reason) throw new Error(failure ?? reason);
-        return true;
-      }),
-    );
+    let wanted: SocdMemory | null = null;
+    const { taken, held } = await writeSetting<SocdMemory>(studio, label, {
+      groups: ["socd"],
+      async write(manager) {
+        wanted = await write(manager);
+      },
+      read: readSocdMemory,
+      refusal,
+    });
+    const memory = held ?? (taken ? wanted : null);
+    if (memory) takeOver(memory, changed);
     editor.renderSocdSummary();
     if (renderShortcuts) page.sidePanel.renderAxisBars();
-    if (done) {
-      page.profiles?.saveActiveProfile();
-      page.readIn.checkLater("socd");
-    }
-    return done ?? false;
+    if (memory) page.profiles?.saveActiveProfile();
+    return taken;
   }
 
-  const ruleAt = (slot: number) => state.socdList.find(({ index }) => index === slot);
-  const powerRefusal = (wanted: boolean) =>
-    state.socdPower === wanted ? "" : "SOCD power did not pass firmware read-back.";
+  const ruleAt = ({ socdList }: SocdMemory, slot: number) => socdList.find(({ index }) => index === slot);
+  const powerRefusal = ({ socdPower }: SocdMemory, wanted: boolean) =>
+    socdPower === wanted ? "" : "SOCD power did not pass firmware read-back.";
 
   return {
     async readSocd() {
@@ -105,8 +105,9 @@ export function createSocdRules(
         { power: true },
         async (manager) => {
           await manager.setSocdPower(enabled);
+          return { socdPower: enabled, socdList: state.socdList };
         },
-        () => powerRefusal(enabled),
+        (held) => powerRefusal(held, enabled),
         options,
       ),
 
@@ -125,11 +126,11 @@ export function createSocdRules(
         async (manager) => {
           const { socdList } = await readSocdMemory(manager);
           await manager.setSocdPower(power);
-          await sendSocdList(manager, [...socdList, rule]);
+          return { socdPower: power, socdList: await sendSocdList(manager, [...socdList, rule]) };
         },
-        () =>
-          socdRuleMatchesDraft(ruleAt(rule.index), rule)
-            ? powerRefusal(power)
+        (held) =>
+          socdRuleMatchesDraft(ruleAt(held, rule.index), rule)
+            ? powerRefusal(held, power)
             : `SOCD slot #${rule.index} did not pass firmware read-back.`,
         options,
       );
@@ -157,13 +158,11 @@ export function createSocdRules(
         "SOCD delete",
         { slot: index },
         async (manager) => {
-          const { socdList } = await readSocdMemory(manager);
-          await sendSocdList(
-            manager,
-            socdList.filter((rule) => rule.index !== index),
-          );
+          const { socdPower, socdList } = await readSocdMemory(manager);
+          const others = socdList.filter((rule) => rule.index !== index);
+          return { socdPower, socdList: await sendSocdList(manager, others) };
         },
-        () => (ruleAt(index) ? `SOCD slot #${index} was still present after deletion.` : ""),
+        (held) => (ruleAt(held, index) ? `SOCD slot #${index} was still present after deletion.` : ""),
       );
       if (deleted) editor.leaveSocdSlot(index);
       return deleted;
@@ -175,12 +174,10 @@ export function createSocdRules(
         { power: true, slot: "all" },
         async (manager) => {
           await manager.setSocdPower(false);
-          await sendSocdList(manager, []);
+          return { socdPower: false, socdList: await sendSocdList(manager, []) };
         },
-        () =>
-          state.socdPower || state.socdList.length > 0
-            ? "SOCD disable and clear did not pass firmware read-back."
-            : "",
+        ({ socdPower, socdList }) =>
+          socdPower || socdList.length > 0 ? "SOCD disable and clear did not pass firmware read-back." : "",
         options,
       );
       if (cleared) editor.leaveSocdSlot();

@@ -104,7 +104,7 @@ test.each([
   ["SOCD disabled", 0, "SOCD power did not pass firmware read-back."],
   ["SOCD clear", 1, "SOCD disable and clear did not pass firmware read-back."],
 ])(
-  "%s: if the keyboard ignores a change, this is reported, and the page shows what the keyboard has",
+  "%s: if the keyboard ignores a change twice, this is reported, and page and profile get what the keyboard has",
   async (label, after, reason) => {
     const desk = await openSocdDesk(AD);
     const { state, save, keyboard, logged, saveActiveProfile } = desk;
@@ -114,28 +114,25 @@ test.each([
       "SOCD disabled": () => desk.applySocdPower(false),
       "SOCD clear": () => desk.clearSocd(),
     };
-    keyboard.fail("ignore-write", { after, times: 2 });
+    keyboard.fail("ignore-write", { after, times: 99 });
     expect(await changes[label]?.()).toBe(false);
     expect(logged).toEqual([`${label} failed: ${reason}`]);
-    expect([state.socdList, saveActiveProfile.mock.calls]).toEqual([[AD], []]);
+    expect([state.socdPower, state.socdList]).toEqual([desk.stored().on, [AD]]);
+    expect(saveActiveProfile).toHaveBeenCalledOnce();
   },
 );
 
 test.each([
-  [
-    "request",
-    "lose-request",
-    2,
-    "SOCD failed: The keyboard didn't answer. Reconnect it and try again.",
-    [AD],
-  ],
-  ["answer to the write", "lose-reply", 4, "SOCD synced", [AD, WS]],
-  ["answer to the read-back", "lose-reply", 5, "SOCD synced", [AD, WS]],
-])("a lost %s: the page shows what the keyboard has", async (_what, fault, after, logEntry, rules) => {
-  const { state, save, keyboard, logged } = await openSocdDesk(AD);
+  ["refused request", "busy", 3],
+  ["lost request", "lose-request", 2],
+  ["lost answer to the write", "lose-reply", 4],
+  ["lost answer to the read-back", "lose-reply", 5],
+])("a %s: the rule is saved all the same", async (_what, fault, after) => {
+  const { state, save, stored, keyboard, logged } = await openSocdDesk(AD);
   keyboard.fail(fault, { after });
-  expect(await save(WS)).toBe(rules.length === 2);
-  expect([state.socdPower, state.socdList, logged]).toEqual([true, rules, [logEntry]]);
+  expect(await save(WS)).toBe(true);
+  expect([state.socdPower, state.socdList, logged]).toEqual([true, [AD, WS], ["SOCD synced"]]);
+  expect(stored().rules.length).toBe(2);
 });
 
 test.each([
