@@ -15,8 +15,6 @@ import { createSlotList } from "./slot-list";
 export interface SocdEditor {
   /** Returns the rule in the controls, or the reason why it can't be saved. */
   socdDraft(): { rule: SocdRule | null; refusal: string };
-  /** Counts the rule's slot as in use while the rule is being saved. Returns a function that ends this. */
-  holdSocdSlot(rule: SocdRule): () => void;
   /** Returns the slot of the rule in the editor, or null if none is being edited. */
   editedSocdSlot(): number | null;
   /**
@@ -57,8 +55,6 @@ export function createSocdEditor(studio: Studio): SocdEditor {
   let started = false;
   /** Model of the keyboard whose rules the editor shows. */
   let model = "";
-  const unsaved = new Set<SocdRule>();
-  const rulesInUse = () => [...state.socdList, ...unsaved];
 
   /** Keyboards may have fewer slots than the reports have room for. */
   function capacity(): number {
@@ -166,7 +162,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
 
   function leave(): void {
     started = false;
-    dom.socdIndexInput.value = String(availableSocdIndex(rulesInUse(), capacity()) ?? 0);
+    dom.socdIndexInput.value = String(availableSocdIndex(state.socdList, capacity()) ?? 0);
     renderSocdSummary();
   }
 
@@ -186,7 +182,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
   /** Returns the first of the usual pairs that has no rule yet. */
   function unusedPair(): readonly [string, string] {
     const hasRule = ([key1, key2]: (typeof PAIRS)[number]) =>
-      socdRuleForPair(rulesInUse(), [usageOf(key1), usageOf(key2)]);
+      socdRuleForPair(state.socdList, [usageOf(key1), usageOf(key2)]);
     return PAIRS.find((pair) => !hasRule(pair)) ?? PAIRS[0];
   }
 
@@ -205,13 +201,9 @@ export function createSocdEditor(studio: Studio): SocdEditor {
 
   return {
     socdDraft,
-    holdSocdSlot(rule) {
-      unsaved.add(rule);
-      return () => void unsaved.delete(rule);
-    },
     editedSocdSlot: () => (started ? editorSlot() : null),
     slotForSocdPair(key1, key2, usual) {
-      const slot = slotForPair(rulesInUse(), capacity(), [usageOf(key1), usageOf(key2)], usual);
+      const slot = slotForPair(state.socdList, capacity(), [usageOf(key1), usageOf(key2)], usual);
       if (slot === null) tellFull();
       return slot;
     },
@@ -227,7 +219,7 @@ export function createSocdEditor(studio: Studio): SocdEditor {
     },
 
     startNewSocdRule() {
-      const slot = availableSocdIndex(rulesInUse(), capacity());
+      const slot = availableSocdIndex(state.socdList, capacity());
       if (slot === null) {
         tellFull();
         return false;

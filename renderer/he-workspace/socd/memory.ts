@@ -17,20 +17,19 @@ export async function readSocdMemory(manager: HeSdkManager): Promise<SocdMemory>
   return { socdPower: normalizeSocdPower(power), socdList: normalizeSocdList(rules) };
 }
 
-/** Replaces all rules on the keyboard, and returns them in the form in which it reports them. */
+/** Replaces all rules on the keyboard. */
 export async function sendSocdList(
   manager: HeSdkManager,
   list: readonly SocdRule[],
   deviceType = "us",
-): Promise<SocdRule[]> {
+): Promise<void> {
   const rules = normalizeSocdList(list);
   if (!manager.hidProtocol.sendCommand) {
     await manager.setSocdData(rules, deviceType);
-    return rules;
+    return;
   }
   for (let page = 0; page < SOCD_PAGE_COUNT; page += 1) {
     await manager.hidProtocol.sendCommand("SOCD", "set", socdReportForPage(rules, page, deviceType));
   }
   manager.socdData = rules;
-  return rules;
 }

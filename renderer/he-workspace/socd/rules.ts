@@ -1,6 +1,6 @@
 import type { Studio } from "../../core/page";
 import type { SocdRule } from "../../core/state/he-settings";
-import type { HeSdkManager } from "../../devices/he-keyboard/sdk-types";
+import { pick } from "../../core/stored";
 import { writeSetting } from "../setting-write";
 import type { SocdEditor } from "./editor";
 import { socdRuleMatchesDraft } from "./editor-view";
@@ -35,20 +35,22 @@ export function createSocdRules(
   studio: Studio,
   editor: Pick<
     SocdEditor,
-    | "socdDraft"
-    | "holdSocdSlot"
-    | "selectSocdRule"
-    | "reloadSocdEditor"
-    | "leaveSocdSlot"
-    | "renderSocdSummary"
+    "socdDraft" | "selectSocdRule" | "reloadSocdEditor" | "leaveSocdSlot" | "renderSocdSummary"
   >,
 ): SocdRules {
   const { state, dom, page } = studio;
 
+  /** Changes since no write was running. */
+  const changes: Change[] = [];
+  let running = 0;
+  /** The rules on the page before them and after them. */
+  let former: SocdMemory = state;
+  let latest = state.socdList;
+
   /** Shows what the keyboard has after a write. It may have just lost an earlier change of something else. */
-  function takeOver({ socdPower, socdList }: SocdMemory, { power, slot }: Change): void {
-    const isChanged = ({ index }: SocdRule) => slot === "all" || slot === index;
-    if (power) state.socdPower = socdPower;
+  function takeOver({ socdPower, socdList }: SocdMemory): void {
+    const isChanged = ({ index }: SocdRule) => changes.some(({ slot }) => slot === "all" || slot === index);
+    if (changes.some(({ power }) => power)) state.socdPower = socdPower;
     state.socdList = normalizeSocdList([
       ...state.socdList.filter((rule) => !isChanged(rule)),
       ...socdList.filter(isChanged),
@@ -56,30 +58,47 @@ export function createSocdRules(
   }
 
   /**
-   * Changes the rules. `write` returns what the keyboard then has to have. If the keyboard refuses a part of the change, the
-   * page and the profile get what it has.
+   * Changes the rules on the page and on the keyboard. If the keyboard refuses a part of the change, the page and the
+   * profile get what it has. If it was disconnected, it gets the change when it is back.
    */
   async function change(
     label: string,
     changed: Change,
-    write: (manager: HeSdkManager) => Promise<SocdMemory>,
+    edit: (memory: SocdMemory) => SocdMemory,
     refusal: (held: SocdMemory) => string,
     { renderShortcuts = true }: SocdOptions = {},
   ): Promise<boolean> {
-    let wanted: SocdMemory | null = null;
-    const { taken, held } = await writeSetting<SocdMemory>(studio, label, {
+    if (running === 0) former = { ...pick(state, "socdPower", "socdList") };
+    running += 1;
+    changes.push(changed);
+    const { socdPower, socdList } = edit(state);
+    latest = normalizeSocdList(socdList);
+    Object.assign(state, { socdPower, socdList: latest });
+    const { taken, refused, held } = await writeSetting<SocdMemory>(studio, label, {
       groups: ["socd"],
       async write(manager) {
-        wanted = await write(manager);
+        const { power, slot } = changed;
+        const { socdPower, socdList } = edit(
+          typeof slot === "number" ? await readSocdMemory(manager) : former,
+        );
+        if (power) await manager.setSocdPower(socdPower);
+        if (slot !== undefined) await sendSocdList(manager, socdList);
       },
       read: readSocdMemory,
       refusal,
     });
-    const memory = held ?? (taken ? wanted : null);
-    if (memory) takeOver(memory, changed);
+    running -= 1;
+    if (running === 0) {
+      // If another profile or keyboard is on the page now, it has its own rules.
+      if (state.socdList === latest) {
+        if (held && (taken || refused)) takeOver(held);
+        else if (refused) Object.assign(state, former);
+      }
+      changes.length = 0;
+    }
     editor.renderSocdSummary();
     if (renderShortcuts) page.sidePanel.renderAxisBars();
-    if (memory) page.profiles?.saveActiveProfile();
+    page.profiles?.saveActiveProfile();
     return taken;
   }
 
@@ -103,10 +122,7 @@ export function createSocdRules(
       change(
         enabled ? "SOCD enabled" : "SOCD disabled",
         { power: true },
-        async (manager) => {
-          await manager.setSocdPower(enabled);
-          return { socdPower: enabled, socdList: state.socdList };
-        },
+        ({ socdList }) => ({ socdPower: enabled, socdList }),
         (held) => powerRefusal(held, enabled),
         options,
       ),
@@ -119,23 +135,16 @@ export function createSocdRules(
         return false;
       }
       const power = dom.socdPowerToggle.checked;
-      const release = editor.holdSocdSlot(rule);
-      const saved = await change(
+      return change(
         "SOCD",
         { power: true, slot: rule.index },
-        async (manager) => {
-          const { socdList } = await readSocdMemory(manager);
-          await manager.setSocdPower(power);
-          return { socdPower: power, socdList: await sendSocdList(manager, [...socdList, rule]) };
-        },
+        ({ socdList }) => ({ socdPower: power, socdList: [...socdList, rule] }),
         (held) =>
           socdRuleMatchesDraft(ruleAt(held, rule.index), rule)
             ? powerRefusal(held, power)
             : `SOCD slot #${rule.index} did not pass firmware read-back.`,
         options,
       );
-      release();
-      return saved;
     },
 
     async readSocdSlot(index) {
@@ -157,14 +166,13 @@ export function createSocdRules(
       const deleted = await change(
         "SOCD delete",
         { slot: index },
-        async (manager) => {
-          const { socdPower, socdList } = await readSocdMemory(manager);
-          const others = socdList.filter((rule) => rule.index !== index);
-          return { socdPower, socdList: await sendSocdList(manager, others) };
-        },
+        ({ socdPower, socdList }) => ({
+          socdPower,
+          socdList: socdList.filter((rule) => rule.index !== index),
+        }),
         (held) => (ruleAt(held, index) ? `SOCD slot #${index} was still present after deletion.` : ""),
       );
-      if (deleted) editor.leaveSocdSlot(index);
+      if (!ruleAt(state, index)) editor.leaveSocdSlot(index);
       return deleted;
     },
 
@@ -172,15 +180,12 @@ export function createSocdRules(
       const cleared = await change(
         "SOCD clear",
         { power: true, slot: "all" },
-        async (manager) => {
-          await manager.setSocdPower(false);
-          return { socdPower: false, socdList: await sendSocdList(manager, []) };
-        },
+        () => ({ socdPower: false, socdList: [] }),
         ({ socdPower, socdList }) =>
           socdPower || socdList.length > 0 ? "SOCD disable and clear did not pass firmware read-back." : "",
         options,
       );
-      if (cleared) editor.leaveSocdSlot();
+      if (state.socdList.length === 0) editor.leaveSocdSlot();
       return cleared;
     },
   };

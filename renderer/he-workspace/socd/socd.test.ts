@@ -35,7 +35,6 @@ async function openSocdDesk(...saved: SocdRule[]) {
   let draft = AD;
   const rules = createSocdRules(desk, {
     socdDraft: () => ({ rule: draft, refusal: "" }),
-    holdSocdSlot: () => () => {},
     selectSocdRule: vi.fn(),
     reloadSocdEditor: vi.fn(),
     leaveSocdSlot: vi.fn(),
@@ -80,7 +79,7 @@ describe("rules that can't be read are never overwritten", () => {
     ["another shape", { success: true }],
   ])("the keyboard returns %s", async (_case, answer) => {
     const desk = await openSocdDesk(AD, WS);
-    const { state, manager, save, stored, logged, saveActiveProfile } = desk;
+    const { state, manager, save, stored, logged } = desk;
     const before = stored();
     const changes = {
       save: () => save(SLASHES),
@@ -91,7 +90,7 @@ describe("rules that can't be read are never overwritten", () => {
       vi.spyOn(manager, "initSocdData").mockResolvedValue(answer as never);
       expect(await change()).toBe(false);
     }
-    expect([stored(), state.socdList, saveActiveProfile.mock.calls]).toEqual([before, [AD, WS], []]);
+    expect([stored(), state.socdList]).toEqual([before, [AD, WS]]);
     expect(logged).toEqual(
       ["SOCD", "SOCD delete", "SOCD read"].map((label) => `${label} failed: Couldn't read the SOCD rules.`),
     );

@@ -93,9 +93,6 @@ const CHANGES: [section: string, Change, after: (memory: Memory) => unknown, exp
   ],
 ];
 
-// An SOCD rule that couldn't be written is reported, and the user saves it again.
-const KEPT_CHANGES = CHANGES.filter(([section]) => section !== "SOCD");
-
 test.each(CHANGES)(
   "%s: a change that the keyboard loses is written again, even if another one follows at once",
   async (_section, change, after, expected) => {
@@ -311,7 +308,7 @@ test("a lost change comes back even if the user has clicked Read Deadband some c
   expect([memory().keys.KeyF?.deadband.top, dom.deadbandTop.value]).toEqual([5, "5"]);
 });
 
-test.each(KEPT_CHANGES)(
+test.each(CHANGES)(
   "%s: a change survives if the cable is out for a moment while it is written",
   async (_section, change, after, expected) => {
     const desk = await openKeyboardDesk();
@@ -326,7 +323,7 @@ test.each(KEPT_CHANGES)(
   },
 );
 
-test.each(KEPT_CHANGES)(
+test.each(CHANGES)(
   "%s: changes survive if the user opens another keyboard while they are written",
   async (_section, change, after, expected) => {
     const desk = await openKeyboardDesk();
