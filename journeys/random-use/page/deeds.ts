@@ -294,7 +294,8 @@ export const DEEDS = {
       hands.tap(`${MENU} .profile-menu-new`);
       await clock.pass(200);
       if (hands.seen("#profileAuthEmail").length > 0) await signIn(desk);
-      await hands.until(() => created() && !known.has(created()), 10_000);
+      // The user may have to sign in first, over a slow network.
+      await hands.until(() => created() && !known.has(created()), 60_000);
       return { profile: created(), from: profile?.id ?? "" };
     },
   },
