@@ -205,8 +205,13 @@ function createUser(clock: PageClock) {
       if (!plugged()) plug(family, modelsOf(family)[0] ?? "");
       const hasDialog = seen(dialog).length > 0;
       const [paused] = seen("#cleanupModeToggle:is(.is-active, .is-recovery):enabled");
-      paused?.click();
-      calm = !paused && !hasDialog && model in models && connectedDevice(model) ? calm + 1 : 0;
+      if (paused) {
+        paused.click();
+        // The page reads the keyboard then, and follows a click on "back" that had to wait.
+        calm = -12;
+        continue;
+      }
+      calm = !hasDialog && model in models && connectedDevice(model) ? calm + 1 : 0;
       if (calm) continue;
       for (const { firmware } of simulator.devices()) {
         if (firmware.codes?.includes("move")) firmware.press?.("move", 1); // a mouse may be asleep
