@@ -4,7 +4,7 @@ import { createSocdEditor, type SocdEditor } from "./editor";
 import { createSocdRules, type SocdRules } from "./rules";
 
 export interface Socd
-  extends Pick<SocdRules, "readSocd" | "applySocdPower" | "applySocd" | "clearSocd">,
+  extends Pick<SocdRules, "ingestSocd" | "readSocd" | "applySocdPower" | "applySocd" | "clearSocd">,
     Pick<
       SocdEditor,
       | "editedSocdSlot"
@@ -20,11 +20,12 @@ export function createSocd(studio: Studio): Socd {
   const editor = createSocdEditor(studio);
   const rules = createSocdRules(studio, editor);
   bindSocdControls(studio, editor, rules);
-  const { readSocd, applySocdPower, applySocd, clearSocd } = rules;
+  const { ingestSocd, readSocd, applySocdPower, applySocd, clearSocd } = rules;
   const { editedSocdSlot, slotForSocdPair, stageSocdRule, clearSocdDraft } = editor;
   const { renderSocdModes, renderSocdSummary } = editor;
   return {
     readSocd,
+    ingestSocd,
     applySocdPower,
     applySocd,
     clearSocd,

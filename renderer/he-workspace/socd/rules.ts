@@ -7,9 +7,13 @@ import { socdRuleMatchesDraft } from "./editor-view";
 import { readSocdMemory, type SocdMemory, sendSocdList } from "./memory";
 import { normalizeSocdList, normalizeSocdRule } from "./stored-rules";
 
-/** What a write changes. */
+type Edit = (memory: SocdMemory) => SocdMemory;
+
 interface Change {
-  readonly power?: true;
+  readonly device: HIDDevice | null | undefined;
+  readonly edit: Edit;
+  /** True if the edit changes whether SOCD is on. */
+  readonly power?: boolean;
   /** The changed slot, or "all". */
   readonly slot?: number | "all";
 }
@@ -21,6 +25,8 @@ interface SocdOptions {
 
 /** Reads and changes the SOCD rules on the keyboard. Each function returns whether it succeeded, and logs why not. */
 export interface SocdRules {
+  /** Shows what was read, with the changes that are still being written. Null, from a failed read, changes nothing. */
+  ingestSocd(memory: SocdMemory | null): void;
   readSocd(): Promise<boolean>;
   applySocdPower(enabled: boolean, options?: SocdOptions): Promise<boolean>;
   /** Saves the rule in the editor. */
@@ -43,9 +49,18 @@ export function createSocdRules(
   /** Changes since no write was running. */
   const changes: Change[] = [];
   let running = 0;
-  /** The rules on the page before them and after them. */
+  /** What the page showed before them, and the rules that it has shown since. */
   let former: SocdMemory = state;
   let latest = state.socdList;
+  const openDevice = () => state.manager?.hidDevice;
+
+  function ingestSocd(memory: SocdMemory | null): void {
+    if (!memory) return;
+    const unwritten = changes.filter(({ device }) => device === openDevice());
+    const { socdPower, socdList } = unwritten.reduce((memory, { edit }) => edit(memory), memory);
+    latest = normalizeSocdList(socdList);
+    Object.assign(state, { socdPower, socdList: latest });
+  }
 
   /** Shows what the keyboard has after a write. It may have just lost an earlier change of something else. */
   function takeOver({ socdPower, socdList }: SocdMemory): void {
@@ -63,24 +78,20 @@ export function createSocdRules(
    */
   async function change(
     label: string,
-    changed: Change,
-    edit: (memory: SocdMemory) => SocdMemory,
+    { power, slot }: Pick<Change, "power" | "slot">,
+    edit: Edit,
     refusal: (held: SocdMemory) => string,
     { renderShortcuts = true }: SocdOptions = {},
   ): Promise<boolean> {
     if (running === 0) former = { ...pick(state, "socdPower", "socdList") };
     running += 1;
-    changes.push(changed);
-    const { socdPower, socdList } = edit(state);
-    latest = normalizeSocdList(socdList);
-    Object.assign(state, { socdPower, socdList: latest });
+    changes.push({ device: openDevice(), edit, power, slot });
+    ingestSocd(state);
     const { taken, refused, held } = await writeSetting<SocdMemory>(studio, label, {
       groups: ["socd"],
       async write(manager) {
-        const { power, slot } = changed;
-        const { socdPower, socdList } = edit(
-          typeof slot === "number" ? await readSocdMemory(manager) : former,
-        );
+        const before = typeof slot === "number" ? await readSocdMemory(manager) : former;
+        const { socdPower, socdList } = edit(before);
         if (power) await manager.setSocdPower(socdPower);
         if (slot !== undefined) await sendSocdList(manager, socdList);
       },
@@ -107,13 +118,15 @@ export function createSocdRules(
     socdPower === wanted ? "" : "SOCD power did not pass firmware read-back.";
 
   return {
+    ingestSocd,
+
     async readSocd() {
       if (!(await page.readIn.changesChecked())) return false;
       const memory = await page.core.writeHardware("SOCD read", () =>
         page.keymap.inDeviceTurn(readSocdMemory),
       );
       if (!memory) return false;
-      Object.assign(state, memory);
+      ingestSocd(memory);
       editor.reloadSocdEditor();
       return true;
     },
@@ -156,7 +169,7 @@ export function createSocdRules(
       );
       if (!read) return false;
       const others = state.socdList.filter((rule) => rule.index !== index);
-      state.socdList = normalizeSocdList([...others, read.rule]);
+      ingestSocd({ socdPower: state.socdPower, socdList: read.rule ? [...others, read.rule] : others });
       if (read.rule) editor.selectSocdRule(index);
       else editor.leaveSocdSlot(index);
       return read.rule !== null;

@@ -73,6 +73,17 @@ test("quick changes of several slots are all written and don't undo each other",
   expect(stored()).toEqual({ on: false, rules: [] });
 });
 
+test("a change that is made while the rules are read isn't taken back", async () => {
+  const { state, manager, stored, readSocd, clearSocd } = await openSocdDesk(AD);
+  let cleared = Promise.resolve(false);
+  vi.spyOn(manager, "initSocdPower").mockImplementationOnce(async () => {
+    cleared = clearSocd();
+    return { power: true };
+  });
+  expect([await readSocd(), await cleared]).toEqual([true, true]);
+  expect([stored(), state.socdPower, state.socdList]).toEqual([{ on: false, rules: [] }, false, []]);
+});
+
 describe("rules that can't be read are never overwritten", () => {
   test.each([
     ["nothing", undefined],

@@ -114,7 +114,7 @@ export function allReadings({ state, page }: Studio, info: DeviceInfo): readonly
       (manager) => manager.readDeadBand(keys),
       page.performance.ingestDeadband,
     ),
-    reading("SOCD read", "socd", readSocdMemory, (answer) => Object.assign(state, answer)),
+    reading("SOCD read", "socd", readSocdMemory, page.socd.ingestSocd),
     reading(
       "Game Lock read",
       "gameLock",
