@@ -88,8 +88,11 @@ export interface Comparison {
 function createUser(clock: PageClock) {
   const hands = createHands(clock);
   const { tap, seen, until } = hands;
-  // What a page has reported counts after a reload too.
+  // What a page has reported counts after a reload too, and in the other window.
   const logged: string[] = JSON.parse(localStorage.getItem(LOG) ?? "[]");
+  addEventListener("storage", ({ key, newValue }) => {
+    if (key === LOG) logged.splice(0, logged.length, ...JSON.parse(newValue ?? "[]"));
+  });
   const switchedOff = new Set<DeviceHandle>();
 
   document.addEventListener("DOMContentLoaded", () => {
