@@ -161,6 +161,8 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
   ): Promise<boolean> {
     const { session } = device;
     if (!quick) announce(request);
+    // A change that the former mouse was disconnected from must not go on with this one.
+    if (!session.connected) await parts.writesSettled();
     if (!(await ports.acquireHidTabLock())) {
       return refuse(`Close the other Orvanta Studio tab before connecting ${name()}.`);
     }

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { pause } from "../../../devices/hid/pause";
 import { connectedMouse } from "../test/connected-mouse";
 
 type Control = HTMLInputElement | HTMLSelectElement;
@@ -208,4 +209,21 @@ test("a factory reset that doesn't reach the mouse is repeated", async () => {
   byId("FactoryReset").click();
   await expect.poll(status).toBe("Factory reset · saved and read back");
   expect(value("DebouncePress")).toBe("8");
+});
+
+test("a factory reset doesn't reach another mouse that the user connects instead", async () => {
+  const { bench, controller, byId, set, value, saved, idle, mouse } = await openSettings("PB318");
+  set("DebouncePress", 30);
+  await saved();
+  const memory = mouse.memory();
+  byId("FactoryReset").click();
+  byId("FactoryReset").click();
+  await pause(700);
+  mouse.unplug();
+  const other = await bench.plug("PB318", { granted: true });
+  other.firmware.restore(memory as never);
+  expect(await controller.connect({ request: false })).toBe(true);
+  await idle();
+  expect(value("DebouncePress")).toBe("30");
+  expect(other.memory()).toEqual(memory);
 });

@@ -35,10 +35,11 @@ export function bindPanel(context: MouseContext): () => void {
   const reset = element(MOUSE_IDS.factoryReset, HTMLButtonElement);
   reset?.addEventListener("click", (event) => {
     if (!isSecondClick(reset, QUESTION, event)) return;
+    const mouse = session();
     const resetNow = async () => {
-      await session().factoryReset();
+      await mouse.factoryReset();
       await pause(RESET_MS);
-      return profileSettings(await session().readSettings());
+      return profileSettings(await mouse.readSettings());
     };
     void parts.mutate("Factory reset", async () => {
       const before = profileSettings(parts.heldSettings() ?? state.settings);
