@@ -165,6 +165,9 @@ export class SharedWishes {
 
   forget(id: string): void {
     this.#deleted.add(id);
+    for (const wanted of this.#wanted.values())
+      for (const wish of wanted.id === id ? [...wanted.wishes.values()].flat() : [])
+        wish.isReplaced ||= wish.at === this.here();
     // The deleted profile may have been a copy with one computer's changes.
     const profile = this.#views.get(this.here())?.profiles.find((profile) => profile.id === id);
     for (const { isApart, model, wishes } of this.#wanted.values())
