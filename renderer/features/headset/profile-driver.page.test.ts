@@ -110,6 +110,19 @@ test("in a browser, a profile keeps the sound that only the desktop app can read
   expect(driver.connected?.()).toBe(true);
 });
 
+test("a volume that wasn't saved yet when the headset was unplugged is kept", async () => {
+  const windows = new TestWindows();
+  const { controller, dom, move, settled, profiles, snapshot } = await openProfiles({ windows });
+  profiles.busy = true;
+  move(dom.ovCordaOutputVolume, 45);
+  move(dom.ovCordaInputVolume, 33);
+  await settled();
+  windows.away = "endpoint-unplugged";
+  controller.setSection("sound");
+  await settled();
+  expect(snapshot().ovCorda).toMatchObject({ output: { volume: 45 }, input: { volume: 33 } });
+});
+
 test("a profile that is chosen while the headset is disconnected keeps its settings", async () => {
   const { headset, controller, snapshot, with: profileWith, take } = await openProfiles({ dongle: true });
   headset?.unplug();

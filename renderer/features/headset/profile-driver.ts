@@ -13,6 +13,7 @@ import {
   neutralHeadsetProfile,
   normalizedHeadsetProfile,
 } from "./profile";
+import { profilePart } from "./volume-writes";
 
 const { surround, aiNoiseReduction } = OV_CORDA_FEATURES;
 
@@ -38,8 +39,12 @@ export function createCurrentProfile({ state, parts }: HeadsetContext): CurrentP
     currentProfile() {
       const { profile, closing, equalizer } = state;
       const feature = (id: number) => (closing ? parts.chosenFeature(id) : undefined) ?? featureSetting(id);
-      const endpoint = (flow: AudioFlow) =>
-        endpointProfile(closing ? parts.chosenEndpoint(flow) : parts.audioEndpoint(flow));
+      const endpoint = (flow: AudioFlow) => {
+        const found = closing ? parts.chosenEndpoint(flow) : parts.audioEndpoint(flow);
+        // The headset may have been unplugged since the user's last change.
+        const isUnsaved = parts.isReadyToSave(profilePart(flow));
+        return endpointProfile(found ?? (isUnsaved ? parts.lastEndpoint(flow) : null));
+      };
       const { enabled, bands } = closing ? parts.chosenEqualizer() : equalizer;
       return {
         ...profile,
@@ -49,7 +54,7 @@ export function createCurrentProfile({ state, parts }: HeadsetContext): CurrentP
           aiNoiseReduction: feature(aiNoiseReduction.id) ?? profile.features.aiNoiseReduction,
         },
         // Volume changes made in Windows or on the headset don't change the profile.
-        output: parts.isReadyToSave("output") || !profile.output ? endpoint("render") : profile.output,
+        output: (parts.isReadyToSave("output") && endpoint("render")) || profile.output || endpoint("render"),
         input: endpoint("capture") ?? profile.input,
         equalizer: equalizer.isRead ? { enabled, bands: [...bands] } : profile.equalizer,
       };

@@ -17,6 +17,8 @@ export interface WindowsAudio extends VolumeWrites {
   /** Changes several settings at once. Returns the state that Windows has afterwards. */
   applyWindowsAudio(targets: Parameters<AudioBridge["applyState"]>[0]): Promise<AudioState>;
   audioEndpoint(flow: AudioFlow): AudioEndpoint | null;
+  /** Returns what Windows reported last, even if the headset is away now. */
+  lastEndpoint(flow: AudioFlow): AudioEndpoint | null;
   /** Returns the endpoint, including changes that the user has just made. */
   chosenEndpoint(flow: AudioFlow): AudioEndpoint | null;
   renderWindowsAudio(): void;
@@ -38,6 +40,7 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
   const bridge = desktop.headsetAudio;
   /** Number of stored answers. If a write was answered during a refresh, the refresh's result may be older. */
   const answers: Record<AudioFlow, number> = { render: 0, capture: 0 };
+  const last: Record<AudioFlow, AudioEndpoint | null> = { render: null, capture: null };
   /** The user's choices that Windows doesn't have yet. */
   const switched: Partial<Record<AudioFlow, boolean>> = {};
   const operations = oneAtATime(audio, renderWindowsAudio);
@@ -55,6 +58,7 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
   function setAudioEndpoint(flow: AudioFlow, endpoint: AudioEndpoint | null): void {
     answers[flow] += 1;
     audio[MEMBERS[flow].endpoint] = endpoint;
+    last[flow] = endpoint ?? last[flow];
   }
 
   const { target, ...volumeWrites } = createVolumeWrites(context, bridge, {
@@ -170,6 +174,7 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
   return {
     ...volumeWrites,
     audioEndpoint,
+    lastEndpoint: (flow) => last[flow],
     renderWindowsAudio,
 
     chosenEndpoint(flow) {
