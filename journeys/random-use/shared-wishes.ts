@@ -359,13 +359,15 @@ export class SharedWishes {
   }
 
   #compareRow({ id, name, owner, model }: ProfileCopy): string[] {
-    if (this.#gone.has(id)) return [`${name} (${id}) was deleted, and is back`];
     if (!isDefault({ id }) && this.#rows.some((other) => other.id === id && other.owner !== owner))
       return [`${name} (${id}) is in two accounts`];
     const isApart = [...this.#wanted.values()].some(
       (wanted) => wanted.model === model && wanted.owner === owner && wanted.isApart,
     );
     const isExpected = isApart || this.#leftBehind.has([owner, model].join());
+    // If the same settings lose again, their copy has the same id.
+    if (this.#gone.has(id) && !(isExpected && this.#copies.has(id)))
+      return [`${name} (${id}) was deleted, and is back`];
     return this.#known.has(id) || isDefault({ id }) || isExpected
       ? []
       : [`No user has created ${name} (${id})`];
