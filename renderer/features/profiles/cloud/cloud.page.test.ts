@@ -554,6 +554,31 @@ test("settings that an upload replaces are copied first, because its answer may 
   expect(inAccount()).toEqual([3, 2]);
 });
 
+test.each([
+  ["2099-01-01T00:00:00.000Z", 3, 2],
+  [LONG_AGO, 2, 3],
+])(
+  "two computers edit a profile after the answer to its first upload got lost (%s)",
+  async (updatedAt, winner, loser) => {
+    const { sync, add, edit, elsewhere, backend } = await openStudio();
+    add("work", 1);
+    backend.next(
+      ({ method }) => method === "POST",
+      async (answer) => {
+        await answer();
+        throw new TypeError("The network is gone.");
+      },
+    );
+    expect(await sync()).toBe(false);
+    await elsewhere.edit("work", 2);
+    edit("work", 3, updatedAt);
+    await sync();
+    await expect
+      .poll(() => backend.rows(TABLE).map(({ payload }) => brightnessOf(payload)))
+      .toEqual([winner, loser]);
+  },
+);
+
 test("copies and profiles from several computers have distinct names", async () => {
   const { sync, add, edit, elsewhere, backend } = await openStudio();
   add("work", 1);

@@ -161,10 +161,13 @@ export function createCloudRows(context: ProfileContext, eligibility: CloudEligi
    * a change of settings.
    */
   function changes(profile: ProfileRecord, row: CloudProfileRow, userId: string) {
-    const agreed = storedCloudSignatureDigest(profile);
-    if (profile.cloudOwnerId !== userId || !agreed) return null;
+    const wasSynced = profile.cloudOwnerId === userId;
+    // The answer to the first upload may have got lost. Default profiles may have been sent to another user's account.
+    const first = profileIsDefault(profile) ? undefined : profile.cloudSentDigest;
+    const agreed = wasSynced ? storedCloudSignatureDigest(profile) : first;
+    if (!agreed) return null;
     const incoming = profileFromCloudRow(row, userId);
-    const settings = profile.cloudSettingsDigest;
+    const settings = wasSynced && profile.cloudSettingsDigest;
     // Profiles of an older version have no checksum of their settings yet.
     const [before, here, there] = settings
       ? [settings, profileSettingsDigest(profile.data), incoming?.cloudSettingsDigest]
