@@ -67,10 +67,16 @@ export const BUTTONS: Readonly<Record<string, Setting>> = {
     openDrawer(hands, "Advanced", "#readCustomLightingButton");
     hands.tap("#readCustomLightingButton");
   }),
-  "the color layer": button("Lighting", ["Layer 1", "Layer 2"], (hands, option) => {
-    openDrawer(hands, "Advanced", "#readCustomLightingButton");
-    hands.tap("#lightingLayerGroup button", option);
-  }),
+  "the color layer": button(
+    "Lighting",
+    ["Layer 1", "Layer 2"],
+    (hands, option) => {
+      openDrawer(hands, "Advanced", "#readCustomLightingButton");
+      hands.tap("#lightingLayerGroup button", option);
+    },
+    // The profile also records the layer, and the other one's colors.
+    { "color of Q on Layer 2": null },
+  ),
   "a lighting preset": button(
     "Lighting",
     ["WASD"],
