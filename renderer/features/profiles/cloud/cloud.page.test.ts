@@ -169,6 +169,16 @@ async function openStudio(backend = new Backend()) {
       };
       backend.next((request) => request.method === method && request.url.includes(mentions), delay);
     },
+    /** Lets the network fail once the account has the next change. */
+    loseAnswer(method: "POST" | "PATCH") {
+      backend.next(
+        (request) => request.method === method,
+        async (answer) => {
+          await answer();
+          throw new TypeError("The network is gone.");
+        },
+      );
+    },
     async connect(): Promise<{ keyboard: DeviceHandle; memory: () => Memory }> {
       const keyboard = await bench.plug(OV75);
       bench.choose(OV75);
@@ -535,18 +545,12 @@ test.each<[string, string, (studio: Studio) => unknown, (studio: Studio) => unkn
 });
 
 test("settings that an upload replaces are copied first, because its answer may get lost", async () => {
-  const { sync, add, edit, elsewhere, backend } = await openStudio();
+  const { sync, add, edit, elsewhere, backend, loseAnswer } = await openStudio();
   add("work", 1);
   await sync();
   await elsewhere.edit("work", 2);
   edit("work", 3, "2099-01-01T00:00:00.000Z");
-  backend.next(
-    ({ method }) => method === "PATCH",
-    async (answer) => {
-      await answer();
-      throw new TypeError("The network is gone.");
-    },
-  );
+  loseAnswer("PATCH");
   const inAccount = () => backend.rows(TABLE).map(({ payload }) => brightnessOf(payload));
   expect(await sync()).toBe(false);
   expect(inAccount()).toEqual([3, 2]);
@@ -560,15 +564,9 @@ test.each([
 ])(
   "two computers edit a profile after the answer to its first upload got lost (%s)",
   async (updatedAt, winner, loser) => {
-    const { sync, add, edit, elsewhere, backend } = await openStudio();
+    const { sync, add, edit, elsewhere, backend, loseAnswer } = await openStudio();
     add("work", 1);
-    backend.next(
-      ({ method }) => method === "POST",
-      async (answer) => {
-        await answer();
-        throw new TypeError("The network is gone.");
-      },
-    );
+    loseAnswer("POST");
     expect(await sync()).toBe(false);
     await elsewhere.edit("work", 2);
     edit("work", 3, updatedAt);
@@ -661,17 +659,11 @@ test.each([
   "an edit made %s after an upload whose answer got lost is kept, even if the clock is slow",
   async (_, isClosed) => {
     const studio = await openStudio();
-    const { sync, add, edit, backend, row } = studio;
+    const { sync, add, edit, backend, row, loseAnswer } = studio;
     add("work", 1);
     await sync();
     edit("work", 2);
-    backend.next(
-      ({ method }) => method === "PATCH",
-      async (answer) => {
-        await answer();
-        throw new TypeError("The network is gone.");
-      },
-    );
+    loseAnswer("PATCH");
     expect(await sync()).toBe(false);
     expect(brightnessOf(row("work")?.payload)).toBe(2);
     const next = isClosed ? await openStudio(backend) : studio;
