@@ -373,8 +373,8 @@ export interface HeadsetController extends PeripheralController {
    * yet.
    */
   withUnsavedChanges(data: ProfileData): ProfileData;
-  /** Returns a function that reports whether the user has chosen another finish since this call. */
-  watchChanges(): (part: "skin") => boolean;
+  /** Returns a function that returns what the user has changed since this call. The finish has the part "skin". */
+  watchChanges(): () => readonly { readonly part: string }[];
   /** Returns why the window must stay on screen, or "". */
   backgroundBlocker(): string;
 }

@@ -1,87 +1,75 @@
 import type { ProfileData } from "../../core/state/profiles";
 import type { HeadsetContext } from "./context";
-import { type HeadsetProfile, normalizedHeadsetProfile } from "./profile";
+import { type HeadsetProfile, normalizedHeadsetProfile, type ProfileChange, withChanges } from "./profile";
 
 const RETRY_MS = 150;
 
-/** The part of the profile that a change belongs to. */
-export type ProfilePart = Exclude<keyof HeadsetProfile, "schemaVersion" | "features"> | FeatureName;
-type FeatureName = keyof HeadsetProfile["features"];
-
 /** Follows each change to the headset, and saves it in the profile. */
 export interface HeadsetChanges {
-  /** Makes `settled` wait for the operation. `part` is what the user changes with it. */
-  track<Result>(operation: Promise<Result>, part?: ProfilePart): Promise<Result>;
+  /** Makes `settled` wait for the operation. `change` is what the user changes with it. */
+  track<Result>(operation: Promise<Result>, change?: ProfileChange): Promise<Result>;
   /** Saves the user's change in the profile once the headset has it. */
-  keep(part: ProfilePart, change: Promise<boolean>): void;
+  keep(change: ProfileChange, operation: Promise<boolean>): void;
   /** Waits until all operations have ended, successful or not, and their changes are saved. */
   settled(): Promise<void>;
   /** Saves the profile once no other operation uses the profiles. Several requests share one save. */
-  saveWhenProfileIdle(part: ProfilePart): void;
+  saveWhenProfileIdle(change: ProfileChange): void;
   /** Returns the profile's data with the changes that aren't saved yet. */
   withUnsavedChanges(data: ProfileData): ProfileData;
-  /** Returns true if the user has changed this part on the page, and the profile doesn't have it yet. */
-  isUnsaved(part: ProfilePart): boolean;
-  /** Returns true if the next save has to include the user's change of this part. */
-  isReadyToSave(part: ProfilePart): boolean;
-  /** Returns a function that reports whether the user has changed a part since this call. */
-  watchChanges(): (part: ProfilePart) => boolean;
+  /** Returns the profile with the changes that the next save has to include. */
+  withChangesToSave(profile: HeadsetProfile): HeadsetProfile;
+  /** Returns what the user has changed on the page and the profile doesn't have yet. */
+  unsavedChanges(): ProfileChange[];
+  /** Returns a function that returns what the user has changed since this call. */
+  watchChanges(): () => ProfileChange[];
 }
 
-export function createHeadsetChanges({ ports, state, parts }: HeadsetContext): HeadsetChanges {
-  const running = new Map<Promise<void>, ProfilePart | undefined>();
-  const unsaved = new Set<ProfilePart>();
-  const counts = new Map<ProfilePart, number>();
+export function createHeadsetChanges({ ports, state }: HeadsetContext): HeadsetChanges {
+  const running = new Map<Promise<void>, ProfileChange | undefined>();
+  const unsaved: ProfileChange[] = [];
+  const latest = new Map<ProfileChange["part"], ProfileChange>();
   let timer: ReturnType<typeof setTimeout> | undefined;
 
-  function count(part: ProfilePart): void {
-    counts.set(part, (counts.get(part) ?? 0) + 1);
+  function note(change: ProfileChange): void {
+    // A preset of the equalizer replaces earlier levels, but not later ones.
+    latest.delete(change.part);
+    latest.set(change.part, change);
   }
 
-  function track<Result>(operation: Promise<Result>, part?: ProfilePart): Promise<Result> {
+  function track<Result>(operation: Promise<Result>, change?: ProfileChange): Promise<Result> {
     const ended: Promise<void> = operation.then(forget, forget);
     function forget(): void {
       running.delete(ended);
     }
-    running.set(ended, part);
-    if (part) count(part);
+    running.set(ended, change);
+    if (change) note(change);
     return operation;
   }
 
+  const unsavedChanges = () => [...unsaved, ...running.values()].filter((change) => change !== undefined);
   /** Returns what the next save has to include. The headset must have a change first, unless the page closes. */
-  function readyToSave(): Set<ProfilePart | undefined> {
-    const changed = new Set([...unsaved, ...(state.closing ? running.values() : [])]);
-    changed.delete(undefined);
-    return changed;
-  }
+  const changesToSave = () => (state.closing ? unsavedChanges() : unsaved);
 
   function withUnsavedChanges(data: ProfileData): ProfileData {
-    const changed = readyToSave();
-    if (changed.size === 0) return data;
-    const current = parts.currentProfile();
-    const profile = normalizedHeadsetProfile(data.ovCorda);
-    for (const part of changed) {
-      if (part === "surround" || part === "aiNoiseReduction") profile.features[part] = current.features[part];
-      else if (part) Object.assign(profile, { [part]: current[part] });
-    }
-    return { ...data, ovCorda: structuredClone(profile) };
+    const changes = changesToSave();
+    if (changes.length === 0) return data;
+    return { ...data, ovCorda: withChanges(normalizedHeadsetProfile(data.ovCorda), changes) };
   }
 
   function save(): void {
     timer = undefined;
-    if (unsaved.size === 0) return;
+    if (unsaved.length === 0) return;
     if (ports.profileBusy()) timer = setTimeout(save, RETRY_MS);
     else {
-      const { output } = parts.currentProfile();
       if (!ports.saveActiveProfile() && !ports.changeProfile(withUnsavedChanges)) return;
-      state.profile.output = output;
-      unsaved.clear();
+      state.profile = withChanges(state.profile, unsaved);
+      unsaved.length = 0;
     }
   }
 
-  function saveWhenProfileIdle(part: ProfilePart): void {
-    unsaved.add(part);
-    count(part);
+  function saveWhenProfileIdle(change: ProfileChange): void {
+    unsaved.push(change);
+    note(change);
     if (timer === undefined) save();
   }
 
@@ -100,13 +88,16 @@ export function createHeadsetChanges({ ports, state, parts }: HeadsetContext): H
     track,
     saveWhenProfileIdle,
     withUnsavedChanges,
-    isUnsaved: (part) => unsaved.has(part) || [...running.values()].includes(part),
-    isReadyToSave: (part) => readyToSave().has(part),
+    withChangesToSave: (profile) => withChanges(profile, changesToSave()),
+    unsavedChanges,
 
-    keep(part, change) {
+    keep(change, operation) {
       void track(
-        change.then((made) => made && saveWhenProfileIdle(part)),
-        part,
+        operation.then((made) => {
+          if (made) saveWhenProfileIdle(change);
+          else latest.delete(change.part);
+        }),
+        change,
       );
     },
 
@@ -119,8 +110,8 @@ export function createHeadsetChanges({ ports, state, parts }: HeadsetContext): H
     },
 
     watchChanges() {
-      const before = new Map(counts);
-      return (part) => counts.get(part) !== before.get(part);
+      const before = new Set(latest.values());
+      return () => [...latest.values()].filter((change) => !before.has(change));
     },
   };
 }

@@ -28,12 +28,12 @@ export interface HeadsetEqualizer {
   /** Shows the state that the driver has returned. */
   applyEqualizerState(answer: EqualizerState): void;
   equalizerIsReady(): boolean;
-  /** Returns the driver's settings, including changes that the user has just made. */
-  chosenEqualizer(): EqualizerSettings;
   renderEqualizer(): void;
 }
 
 type EqualizerSettings = Pick<EqualizerState, "enabled" | "bands">;
+/** Some of the settings. `bands` has the changed levels by their band. */
+type EqualizerChange = { enabled?: boolean; bands?: Readonly<Record<number, number>> };
 type EqualizerBridge = DesktopBridge["headsetEqualizer"];
 
 /** Creates the equalizer, an effect of the headset's Windows driver. The page shows what the driver has read back. */
@@ -51,19 +51,16 @@ export function createHeadsetEqualizer({
   const presets = document.querySelectorAll<HTMLButtonElement>("[data-corda-eq-preset]");
 
   /** The user's changes that the driver doesn't have yet. */
-  let wanted: Partial<EqualizerSettings> | null = null;
+  let wanted: EqualizerChange | null = null;
   /** Number of changes since the last write began. */
   let choices = 0;
   /** The slider that the user is dragging. */
   let dragged: { band: number; level: number } | null = null;
 
-  const shown = (): EqualizerSettings => ({ enabled: panel.enabled, bands: panel.bands, ...wanted });
-  /**
-   * Returns the settings of the profile that is being loaded. Until the driver has them, changes must not be based on its
-   * own, which belong to another profile.
-   */
-  const loading = () =>
-    ports.profileBusy() && !parts.isUnsaved("equalizer") ? state.profile.equalizer : null;
+  const shown = (): EqualizerSettings => ({
+    enabled: wanted?.enabled ?? panel.enabled,
+    bands: Object.assign([...panel.bands], wanted?.bands),
+  });
   const equalizerIsReady = () => bridge !== undefined && panel.supported && panel.writable;
 
   function renderEqualizer(): void {
@@ -205,18 +202,16 @@ export function createHeadsetEqualizer({
    * Shows a change at once and writes it. The driver takes about a second for each write, so changes made during one
    * are written together afterwards.
    */
-  async function choose(
-    choice: Partial<EqualizerSettings>,
-    change: () => Promise<boolean>,
-  ): Promise<boolean> {
-    const profile = loading();
-    const latest = { ...profile, ...wanted, ...choice };
+  async function choose(choice: EqualizerChange, change: () => Promise<boolean>): Promise<boolean> {
+    // A profile that is loading may switch the equalizer off before this change is written.
+    const isLoading = ports.profileBusy();
+    const latest = { ...wanted, ...choice, bands: { ...wanted?.bands, ...choice.bands } };
     wanted = latest;
     dragged = null;
     choices += 1;
     renderEqualizer();
     const isKept = await operations.change(() => {
-      const isAlone = choices === 1 && !profile;
+      const isAlone = choices === 1 && !isLoading;
       choices = 0;
       return isAlone ? change() : setEqualizer(shown());
     });
@@ -228,7 +223,7 @@ export function createHeadsetEqualizer({
   dom.ovCordaEqEnabled.addEventListener("change", () => {
     const enabled = dom.ovCordaEqEnabled.checked;
     parts.keep(
-      "equalizer",
+      { part: "equalizer.enabled", value: enabled },
       choose({ enabled }, () => setEqualizerEnabled(enabled)),
     );
   });
@@ -241,10 +236,9 @@ export function createHeadsetEqualizer({
     });
     slider.addEventListener("change", () => {
       const level = Number(slider.value);
-      const bands = { ...shown(), ...loading(), ...wanted }.bands.with(band, level);
       parts.keep(
-        "equalizer",
-        choose({ bands }, () => setEqualizerBand(band, level)),
+        { part: `equalizer.bands.${band}`, value: level },
+        choose({ bands: { [band]: level } }, () => setEqualizerBand(band, level)),
       );
     });
   }
@@ -252,10 +246,10 @@ export function createHeadsetEqualizer({
     const name = button.dataset.cordaEqPreset;
     if (!isEqualizerPreset(name)) continue;
     button.addEventListener("click", () => {
-      const bands = OV_CORDA_EQ_PRESETS[name];
+      const settings = { enabled: true, bands: OV_CORDA_EQ_PRESETS[name] };
       parts.keep(
-        "equalizer",
-        choose({ enabled: true, bands }, () => setEqualizerPreset(name)),
+        { part: "equalizer", value: settings },
+        choose(settings, () => setEqualizerPreset(name)),
       );
     });
   }
@@ -267,7 +261,6 @@ export function createHeadsetEqualizer({
     setEqualizerPreset,
     applyEqualizerState,
     equalizerIsReady,
-    chosenEqualizer: shown,
     renderEqualizer,
 
     async readEqualizer(options) {

@@ -18,7 +18,7 @@ export function createFinishMenu({ dom, ports, state, parts }: HeadsetContext): 
     option.addEventListener("click", () => {
       setOpen(false);
       setSkin(option.dataset.cordaSkin ?? "");
-      parts.saveWhenProfileIdle("skin");
+      parts.saveWhenProfileIdle({ part: "skin", value: state.skin });
     });
   }
 

@@ -102,6 +102,42 @@ test("a profile that loads doesn't replace a change that it doesn't have yet", a
   expect(windows.equalizer.bands).toEqual(OV_CORDA_EQ_PRESETS.fps);
 });
 
+test.each([true, false])(
+  "settings that are changed while their profile is loading are the only ones it gets (chosen: %s)",
+  async (isChosen) => {
+    const windows = new TestWindows();
+    Object.assign(windows.endpoints.render, { volume: 30, muted: true });
+    const page = await openProfiles({ windows });
+    const { driver, controller, dom, move, settled, profiles, snapshot, with: profileWith } = page;
+    const data = profileWith({
+      output: { enabled: true, volume: 70 },
+      input: { enabled: true, volume: 55 },
+      equalizer: { enabled: true, bands: [...OV_CORDA_EQ_PRESETS.fps] },
+    });
+    profiles.busy = true;
+    if (isChosen) await driver.apply(data, { silent: true });
+    dom.ovCordaInputMute.click();
+    move(dom.ovCordaOutputVolume, 20);
+    move(document.querySelector('[data-corda-eq-band="0"]') as HTMLInputElement, 9);
+    await settled();
+    const profile = { name: "Game", data: controller.withUnsavedChanges(data) };
+    if (!isChosen) await driver.apply(profile.data, { silent: true });
+    await driver.sync(profile, { logResult: true, isChosen });
+    const expected = {
+      output: { enabled: true, volume: 20 },
+      input: { enabled: false, volume: 55 },
+      equalizer: { enabled: true, bands: OV_CORDA_EQ_PRESETS.fps.with(0, 9) },
+    };
+    expect(profile.data.ovCorda).toMatchObject(expected);
+    expect(snapshot().ovCorda).toMatchObject(expected);
+    expect(windows).toMatchObject({
+      // Only a profile that the user chooses makes a muted headset audible.
+      endpoints: { render: { volume: 20, muted: !isChosen }, capture: { volume: 55, muted: true } },
+      equalizer: expected.equalizer,
+    });
+  },
+);
+
 test("in a browser, a profile keeps the sound that only the desktop app can read", async () => {
   const { driver, snapshot, with: profileWith, take } = await openProfiles({ dongle: true });
   expect(snapshot().ovCorda).toMatchObject({ features: { surround: false }, output: null, equalizer: null });

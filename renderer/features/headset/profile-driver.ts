@@ -1,19 +1,20 @@
 import type { ProfileDriver, SyncOptions } from "../../core/controllers";
-import type { AudioEndpoint, AudioFlow, AudioTarget } from "../../core/desktop-bridge";
+import type { AudioEndpoint, AudioTarget } from "../../core/desktop-bridge";
 import type { ProfileData } from "../../core/state/profiles";
 import { isRecord } from "../../core/stored";
 import { OV_CORDA_FEATURES } from "../../devices/headset/features";
 import { OV_CORDA_MODEL_KEY } from "../../registry";
-import type { ProfilePart } from "./changes";
 import type { HeadsetContext } from "./context";
 import { sameBands } from "./equalizer-presets";
 import {
   type EndpointProfile,
+  endpointProfile,
   type HeadsetProfile,
   neutralHeadsetProfile,
   normalizedHeadsetProfile,
+  type ProfileChange,
+  withChanges,
 } from "./profile";
-import { profilePart } from "./volume-writes";
 
 const { surround, aiNoiseReduction } = OV_CORDA_FEATURES;
 
@@ -37,60 +38,55 @@ export function createCurrentProfile({ state, parts }: HeadsetContext): CurrentP
     featureSetting,
 
     currentProfile() {
-      const { profile, closing, equalizer } = state;
-      const feature = (id: number) => (closing ? parts.chosenFeature(id) : undefined) ?? featureSetting(id);
-      const endpoint = (flow: AudioFlow) => {
-        const found = closing ? parts.chosenEndpoint(flow) : parts.audioEndpoint(flow);
-        // The headset may have been unplugged since the user's last change.
-        const isUnsaved = parts.isReadyToSave(profilePart(flow));
-        return endpointProfile(found ?? (isUnsaved ? parts.lastEndpoint(flow) : null));
-      };
-      const { enabled, bands } = closing ? parts.chosenEqualizer() : equalizer;
-      return {
+      const { profile, skin, equalizer, windowsAudio } = state;
+      const { isRead, enabled, bands } = equalizer;
+      return parts.withChangesToSave({
         ...profile,
-        skin: state.skin,
+        skin,
         features: {
-          surround: feature(surround.id) ?? profile.features.surround,
-          aiNoiseReduction: feature(aiNoiseReduction.id) ?? profile.features.aiNoiseReduction,
+          surround: featureSetting(surround.id) ?? profile.features.surround,
+          aiNoiseReduction: featureSetting(aiNoiseReduction.id) ?? profile.features.aiNoiseReduction,
         },
         // Volume changes made in Windows or on the headset don't change the profile.
-        output: (parts.isReadyToSave("output") && endpoint("render")) || profile.output || endpoint("render"),
-        input: endpoint("capture") ?? profile.input,
-        equalizer: equalizer.isRead ? { enabled, bands: [...bands] } : profile.equalizer,
-      };
+        output: profile.output ?? endpointProfile(windowsAudio.output),
+        input: endpointProfile(windowsAudio.input) ?? profile.input,
+        equalizer: isRead ? { enabled, bands: [...bands] } : profile.equalizer,
+      });
     },
   };
 }
 
 /**
- * Returns whether the user has changed a part since the profile began to load, or just before. Such changes are kept,
- * whatever the profile contains.
+ * Returns what the user has changed since the profile began to load, or just before. These changes are kept, whatever the
+ * profile contains.
  */
-type IsChanged = (part: ProfilePart) => boolean;
+type Changes = () => readonly ProfileChange[];
 
 /** Saves the headset's settings in profiles, and restores them on the dongle, in Windows and in its driver. */
 export function createProfileDriver(context: HeadsetContext): ProfileDriver {
   const { ports, state, desktop, parts } = context;
 
-  async function syncFeatures({ features }: HeadsetProfile, isChanged: IsChanged): Promise<void> {
+  async function syncFeatures({ features }: HeadsetProfile, changes: Changes): Promise<void> {
     const wanted = [
       [surround, "surround"],
       [aiNoiseReduction, "aiNoiseReduction"],
     ] as const;
     for (const [{ id, label }, name] of wanted) {
       const enabled = features[name];
-      if (enabled === null || parts.featureSetting(id) === null || isChanged(name)) continue;
+      const isChanged = changes().some(({ part }) => part === `features.${name}`);
+      if (enabled === null || parts.featureSetting(id) === null || isChanged) continue;
       if (!(await parts.setFeatureEnabled(id, enabled))) {
         throw new Error(`${label} did not pass device readback.`);
       }
     }
   }
 
-  async function syncAudio(profile: HeadsetProfile, isChanged: IsChanged, isChosen: boolean): Promise<void> {
+  async function syncAudio(profile: HeadsetProfile, changes: Changes, isChosen: boolean): Promise<void> {
+    const wanted = withChanges(profile, changes());
     // Users change the volume outside of Studio all day. A profile that loads without being chosen must not make it
     // louder.
-    const output = isChanged("output") || !isChosen ? null : profile.output;
-    const input = isChanged("input") ? null : profile.input;
+    const output = isChosen ? wanted.output : null;
+    const { input } = wanted;
     if (!desktop.headsetAudio || (!output && !input)) return;
     const found = await parts.applyWindowsAudio({
       ...(output && { output: audioTarget(output) }),
@@ -100,21 +96,23 @@ export function createProfileDriver(context: HeadsetContext): ProfileDriver {
       ["render", output, found.output, "output"],
       ["capture", input, found.input, "input"],
     ] as const;
-    for (const [flow, wanted, endpoint, part] of checks) {
-      if (!wanted || !endpoint || holds(endpoint, wanted) || isChanged(part)) continue;
+    for (const [flow, target, endpoint, name] of checks) {
+      const isChanged = changes().some(({ part }) => part.startsWith(name));
+      if (!target || !endpoint || holds(endpoint, target) || isChanged) continue;
       throw new Error(`${flow} audio settings did not verify.`);
     }
   }
 
-  async function syncEqualizer({ equalizer: wanted }: HeadsetProfile, isChanged: IsChanged): Promise<void> {
+  async function syncEqualizer(profile: HeadsetProfile, changes: Changes): Promise<void> {
     const bridge = desktop.headsetEqualizer;
-    if (!bridge || !wanted) return;
+    if (!bridge || !profile.equalizer) return;
     const { equalizer } = state;
-    const isHeld = () =>
-      equalizer.isRead && equalizer.enabled === wanted.enabled && sameBands(equalizer.bands, wanted.bands);
     await parts.withEqualizer(async () => {
       parts.applyEqualizerState(await bridge.getState());
-      if (!parts.equalizerIsReady() || isHeld() || isChanged("equalizer")) return;
+      const { equalizer: wanted } = withChanges(profile, changes());
+      const isHeld = () =>
+        equalizer.isRead && equalizer.enabled === wanted?.enabled && sameBands(equalizer.bands, wanted.bands);
+      if (!wanted || !parts.equalizerIsReady() || isHeld()) return;
       parts.applyEqualizerState(await bridge.setState(wanted.enabled, [...wanted.bands]));
       if (!isHeld()) throw new Error("Equalizer settings did not pass Windows driver readback.");
     });
@@ -127,7 +125,7 @@ export function createProfileDriver(context: HeadsetContext): ProfileDriver {
 
   function applyProfile({ ovCorda }: ProfileData, { silent = false }: { silent?: boolean } = {}): boolean {
     if (!isRecord(ovCorda)) return false;
-    state.profile = normalizedHeadsetProfile(ovCorda);
+    state.profile = parts.withChangesToSave(normalizedHeadsetProfile(ovCorda));
     parts.setSkin(state.profile.skin);
     parts.renderConnection();
     if (!silent) ports.log("Headset profile loaded", "OV Corda settings staged.");
@@ -140,12 +138,12 @@ export function createProfileDriver(context: HeadsetContext): ProfileDriver {
   ): Promise<true> {
     const profile = normalizedHeadsetProfile(data.ovCorda);
     await parts.settled();
-    const isChangedSince = parts.watchChanges();
-    const isChanged = (part: ProfilePart) => isChangedSince(part) || parts.isUnsaved(part);
+    const changesSince = parts.watchChanges();
+    const changes = () => [...parts.unsavedChanges(), ...changesSince()];
     // If one part fails, still restore the others. Otherwise, the next save would lose their settings.
     const failures: unknown[] = [];
     for (const sync of [syncFeatures, syncAudio, syncEqualizer]) {
-      await sync(profile, isChanged, isChosen).catch((error) => failures.push(error));
+      await sync(profile, changes, isChosen).catch((error) => failures.push(error));
     }
     parts.renderConnection();
     if (failures.length > 0) throw failures[0];
@@ -180,10 +178,6 @@ function profileData(profile: HeadsetProfile): ProfileData {
     layout: OV_CORDA_MODEL_KEY,
     ovCorda: structuredClone(profile),
   };
-}
-
-function endpointProfile(endpoint: AudioEndpoint | null): EndpointProfile | null {
-  return endpoint && { enabled: !endpoint.muted, volume: endpoint.volume };
 }
 
 function audioTarget({ enabled, volume }: EndpointProfile): AudioTarget {

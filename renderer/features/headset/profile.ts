@@ -1,3 +1,4 @@
+import type { AudioEndpoint } from "../../core/desktop-bridge";
 import { isRecord } from "../../core/stored";
 import { hasAllBands, normalizedBands } from "./equalizer-presets";
 import type { HeadsetSkin } from "./state";
@@ -17,6 +18,22 @@ export interface EndpointProfile {
   /** Volume in percent. */
   volume: number;
 }
+
+/** A setting that the user has changed, or a group of them. */
+export interface ProfileChange {
+  /** The setting's place in the profile. */
+  readonly part: ProfilePart;
+  readonly value: unknown;
+}
+
+type ProfilePart =
+  | "skin"
+  | `features.${keyof HeadsetProfile["features"]}`
+  | "input"
+  | `${"output" | "input"}.${keyof EndpointProfile}`
+  | "equalizer"
+  | "equalizer.enabled"
+  | `equalizer.bands.${number}`;
 
 type Stored = Readonly<Record<string, unknown>>;
 
@@ -39,6 +56,25 @@ export function normalizedHeadsetProfile(value: unknown): HeadsetProfile {
         ? { enabled: Boolean(equalizer.enabled), bands: normalizedBands(equalizer.bands) }
         : null,
   };
+}
+
+/** Returns an endpoint's settings in Windows as a profile has them. */
+export function endpointProfile(endpoint: AudioEndpoint | null): EndpointProfile | null {
+  return endpoint && { enabled: !endpoint.muted, volume: endpoint.volume };
+}
+
+/** Returns the profile with the changes, the latest one last. */
+export function withChanges(profile: HeadsetProfile, changes: readonly ProfileChange[]): HeadsetProfile {
+  const changed = structuredClone(profile);
+  for (const { part, value } of changes) setPart(changed, part.split("."), value);
+  return changed;
+}
+
+function setPart(group: unknown, [name = "", ...path]: readonly string[], value: unknown): void {
+  // If the profile has none of the group's settings yet, it gets all of them when the page is saved.
+  if (!group) return;
+  if (path.length === 0) Object.assign(group, { [name]: structuredClone(value) });
+  else setPart((group as Stored)[name], path, value);
 }
 
 function flag(value: unknown): boolean | null {

@@ -15,8 +15,6 @@ export interface HeadsetFeatures {
   probeFeature(featureId?: number): Promise<boolean>;
   /** Switches a feature after the operations before it, and reads it back. */
   setFeatureEnabled(featureId: number, enabled: boolean): Promise<boolean>;
-  /** Returns the state that the user has just chosen, until the headset has it. */
-  chosenFeature(featureId: number): boolean | undefined;
   /** Returns the parameter bytes that were last read. */
   featureState(featureId: number): readonly number[] | null;
   resetProtocolState(): void;
@@ -40,7 +38,10 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
 
   for (const [featureId, name] of SWITCHES) {
     const toggle = toggles[name];
-    toggle.addEventListener("change", () => parts.keep(name, switchTo(featureId, toggle.checked)));
+    toggle.addEventListener("change", () => {
+      const enabled = toggle.checked;
+      parts.keep({ part: `features.${name}`, value: enabled }, switchTo(featureId, enabled));
+    });
   }
 
   const featureState = (featureId: number) => protocol.featureStates.get(Number(featureId)) ?? null;
@@ -149,7 +150,6 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
   }
 
   return {
-    chosenFeature: (featureId) => switched.get(featureId),
     featureState,
     renderProtocolState,
     setFeatureEnabled,

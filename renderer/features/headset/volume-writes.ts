@@ -29,7 +29,7 @@ function idle(): Write {
   return { target: 0, commit: false, active: false, running: Promise.resolve(false) };
 }
 
-export const profilePart = (flow: AudioFlow) => (flow === "render" ? "output" : "input");
+const volumePart = (flow: AudioFlow) => (flow === "render" ? "output.volume" : "input.volume");
 
 /** Creates the writer of volumes. `target` returns the level that a running write is heading for. */
 export function createVolumeWrites(
@@ -41,6 +41,7 @@ export function createVolumeWrites(
 
   async function drainVolumeWrites(flow: AudioFlow): Promise<boolean> {
     const write = volumeWrites[flow];
+    const part = volumePart(flow);
     let hasWritten = false;
     /** Windows has set the newest level as closely as it can. Some devices only have coarse steps. */
     let isSettled = false;
@@ -78,7 +79,7 @@ export function createVolumeWrites(
           : `${endpoint.name}: Windows set volume to ${volume}%`,
       );
     }
-    if (isSettled && commit) parts.saveWhenProfileIdle(profilePart(flow));
+    if (isSettled && commit && endpoint) parts.saveWhenProfileIdle({ part, value: endpoint.volume });
     parts.renderWindowsAudio();
     return isMatched;
   }
@@ -94,9 +95,9 @@ export function createVolumeWrites(
       write.commit ||= commit;
       if (!write.active) {
         write.active = true;
-        write.running = parts.track(drainVolumeWrites(flow), profilePart(flow));
+        write.running = drainVolumeWrites(flow);
       }
-      return write.running;
+      return parts.track(write.running, { part: volumePart(flow), value: write.target });
     },
   };
 }

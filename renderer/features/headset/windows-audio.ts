@@ -4,8 +4,9 @@ import { drawRange } from "../../ui/range-fields";
 import type { HeadsetContext } from "./context";
 import { endpointHelp } from "./endpoint-help";
 import { oneAtATime } from "./one-at-a-time";
+import { endpointProfile } from "./profile";
 import type { WindowsAudioState } from "./state";
-import { createVolumeWrites, profilePart, type VolumeWrites } from "./volume-writes";
+import { createVolumeWrites, type VolumeWrites } from "./volume-writes";
 
 export interface WindowsAudio extends VolumeWrites {
   /**
@@ -17,10 +18,6 @@ export interface WindowsAudio extends VolumeWrites {
   /** Changes several settings at once. Returns the state that Windows has afterwards. */
   applyWindowsAudio(targets: Parameters<AudioBridge["applyState"]>[0]): Promise<AudioState>;
   audioEndpoint(flow: AudioFlow): AudioEndpoint | null;
-  /** Returns what Windows reported last, even if the headset is away now. */
-  lastEndpoint(flow: AudioFlow): AudioEndpoint | null;
-  /** Returns the endpoint, including changes that the user has just made. */
-  chosenEndpoint(flow: AudioFlow): AudioEndpoint | null;
   renderWindowsAudio(): void;
 }
 
@@ -40,7 +37,6 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
   const bridge = desktop.headsetAudio;
   /** Number of stored answers. If a write was answered during a refresh, the refresh's result may be older. */
   const answers: Record<AudioFlow, number> = { render: 0, capture: 0 };
-  const last: Record<AudioFlow, AudioEndpoint | null> = { render: null, capture: null };
   /** The user's choices that Windows doesn't have yet. */
   const switched: Partial<Record<AudioFlow, boolean>> = {};
   const operations = oneAtATime(audio, renderWindowsAudio);
@@ -56,9 +52,11 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
   const audioEndpoint = (flow: AudioFlow) => audio[MEMBERS[flow].endpoint];
 
   function setAudioEndpoint(flow: AudioFlow, endpoint: AudioEndpoint | null): void {
+    const { endpoint: name } = MEMBERS[flow];
     answers[flow] += 1;
-    audio[MEMBERS[flow].endpoint] = endpoint;
-    last[flow] = endpoint ?? last[flow];
+    audio[name] = endpoint;
+    // A profile without a volume gets the one in Windows, even if the headset is unplugged before the next save.
+    state.profile[name] ??= endpointProfile(endpoint);
   }
 
   const { target, ...volumeWrites } = createVolumeWrites(context, bridge, {
@@ -112,7 +110,8 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
         const isTurned = wasTurned(flow, found);
         store(flow, found);
         // Otherwise the profile would restore the old volume.
-        if (isTurned && flow === "capture") parts.saveWhenProfileIdle("input");
+        if (isTurned && flow === "capture")
+          parts.saveWhenProfileIdle({ part: "input", value: endpointProfile(audio.input) });
       }
     };
     try {
@@ -167,22 +166,15 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
     slider.addEventListener("input", () => changeVolume(false));
     slider.addEventListener("change", () => changeVolume(true));
     toggle.addEventListener("change", () => {
-      parts.keep(profilePart(flow), switchTo(flow, toggle.checked));
+      const part = `${MEMBERS[flow].endpoint}.enabled` as const;
+      parts.keep({ part, value: toggle.checked }, switchTo(flow, toggle.checked));
     });
   }
 
   return {
     ...volumeWrites,
     audioEndpoint,
-    lastEndpoint: (flow) => last[flow],
     renderWindowsAudio,
-
-    chosenEndpoint(flow) {
-      const endpoint = audioEndpoint(flow);
-      if (!endpoint) return null;
-      const enabled = switched[flow] ?? !endpoint.muted;
-      return { ...endpoint, volume: target(flow) ?? endpoint.volume, muted: !enabled };
-    },
 
     setWindowsEnabled,
 

@@ -76,12 +76,12 @@ export function createHeadsetWorkspace(studio: Studio): HeadsetWorkspace {
     });
     if (!opened) return false;
 
-    const isChangedSince = headset.watchChanges();
+    const changes = headset.watchChanges();
     await settleProfile(async () => {
       await headset.open({ skin: clickedSkin || headset.skin() });
       if (!headset.connected()) await headset.connect({ request: true });
     });
-    if (clickedSkin && headset.skin() !== clickedSkin && !isChangedSince("skin")) {
+    if (clickedSkin && headset.skin() !== clickedSkin && !changes().some(({ part }) => part === "skin")) {
       headset.setSkin(clickedSkin);
       page.profiles?.saveActiveProfile();
     }

@@ -129,7 +129,7 @@ describe("headset", () => {
       matchesCard: () => false,
       profileDriver: {},
       withUnsavedChanges: (data: object) => data,
-      watchChanges: () => () => isChanged,
+      watchChanges: () => () => (isChanged ? [{ part: "skin" }] : []),
     };
   };
 
