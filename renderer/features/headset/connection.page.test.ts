@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { openHeadset } from "./test/open-headset";
 
 type Headset = Awaited<ReturnType<typeof openHeadset>>;
@@ -40,6 +40,26 @@ test("a setting that the headset doesn't keep returns to what it was", async () 
     "Xear Surround Headphone readback did not match the requested values. Setting was not kept.",
   );
   expect(page.saveActiveProfile).not.toHaveBeenCalled();
+});
+
+test("a setting that the desktop app confirms too late is kept", async () => {
+  const held: Record<number, readonly number[]> = { 0: [2, 14], 2: [0, 2, 5], 14: [0, 3] };
+  const headsetHid = {
+    async query(command: number) {
+      const answer = [(held[command]?.length ?? 0) + 1, command, ...(held[command] ?? [])];
+      return { supported: true, bytes: Object.assign(new Array(15).fill(0), answer) };
+    },
+    async setFeature([length = 0, feature = 0, ...params]: number[]) {
+      held[feature] = params.slice(0, length - 1);
+      throw new Error("Windows PowerShell did not finish in time.");
+    },
+  };
+  vi.stubGlobal("ovDesktop", { headsetHid });
+  const page = await openHeadset("sound", { dongle: true });
+  page.dom.ovCordaSurroundToggle.click();
+  await page.settled();
+  expect([held[2], ...toggles(page)]).toEqual([[1, 2, 5], "on", "off"]);
+  expect(page.saveActiveProfile).toHaveBeenCalledOnce();
 });
 
 test("settings that can't be read can't be switched", async () => {

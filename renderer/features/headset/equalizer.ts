@@ -164,12 +164,12 @@ export function createHeadsetEqualizer({
         return false;
       }
     });
-    if (failure) {
-      parts.setActionMessage(failure);
-      ports.log("Equalizer not changed", failure);
-      await refreshEqualizer();
-    }
-    return isDone;
+    if (!failure) return isDone;
+    // The driver may have the change, although its answer came too late.
+    if ((await refreshEqualizer()) && isKept()) return true;
+    parts.setActionMessage(failure);
+    ports.log("Equalizer not changed", failure);
+    return false;
   }
 
   const setEqualizerEnabled = (enabled: boolean) =>

@@ -146,6 +146,61 @@ test("in a browser, a profile keeps the sound that only the desktop app can read
   expect(driver.connected?.()).toBe(true);
 });
 
+test("a volume that is changed while Windows gets the profile's is set afterwards", async () => {
+  const windows = new TestWindows();
+  const {
+    driver,
+    dom,
+    move,
+    settled,
+    profiles,
+    snapshot,
+    with: profileWith,
+  } = await openProfiles({ windows });
+  const data = profileWith({ output: { enabled: true, volume: 33 } });
+  profiles.busy = true;
+  windows.holdAnswers();
+  const loading = driver.sync({ name: "Game", data }, { logResult: true });
+  await expect.poll(() => windows.isAsked).toBe(true);
+  move(dom.ovCordaOutputVolume, 20);
+  // Windows answers one request at a time.
+  while (windows.isAsked) await windows.answer();
+  windows.answerAll();
+  await loading;
+  await settled();
+  expect([windows.endpoints.render.volume, snapshot().ovCorda.output?.volume]).toEqual([20, 20]);
+});
+
+test("a change that Windows confirms too late is kept", async () => {
+  const windows = new TestWindows();
+  const { dom, move, settled, snapshot, saveActiveProfile } = await openProfiles({ windows });
+  const band = document.querySelector('[data-corda-eq-band="0"]') as HTMLInputElement;
+  windows.equalizer.enabled = true;
+  const changes = [
+    () => move(dom.ovCordaOutputVolume, 20),
+    () => move(dom.ovCordaInputVolume, 30),
+    () => dom.ovCordaOutputMute.click(),
+    () => dom.ovCordaInputMute.click(),
+    () => move(band, 9),
+  ];
+  for (const change of changes) {
+    saveActiveProfile.mockClear();
+    Object.assign(windows, { failure: "Windows PowerShell did not finish in time.", isLate: true });
+    change();
+    windows.failure = "";
+    await settled();
+    expect.soft(saveActiveProfile, String(change)).toHaveBeenCalled();
+  }
+  expect
+    .soft([dom.ovCordaOutputMute.checked, dom.ovCordaInputMute.checked, band.value])
+    .toEqual([false, false, "9"]);
+  expect(snapshot().ovCorda).toMatchObject({
+    output: { enabled: false, volume: 20 },
+    input: { enabled: false, volume: 30 },
+    equalizer: { bands: [9, 0, 0, 0, 0, 0, 0, 0, 0, 0] },
+  });
+});
+
 test("a volume that wasn't saved yet when the headset was unplugged is kept", async () => {
   const windows = new TestWindows();
   const { controller, dom, move, settled, profiles, snapshot } = await openProfiles({ windows });

@@ -82,23 +82,25 @@ export function createProfileDriver(context: HeadsetContext): ProfileDriver {
   }
 
   async function syncAudio(profile: HeadsetProfile, changes: Changes, isChosen: boolean): Promise<void> {
-    const wanted = withChanges(profile, changes());
     // Users change the volume outside of Studio all day. A profile that loads without being chosen must not make it
     // louder.
-    const output = isChosen ? wanted.output : null;
-    const { input } = wanted;
+    const output = isChosen ? profile.output : null;
+    const { input } = profile;
     if (!desktop.headsetAudio || (!output && !input)) return;
-    const found = await parts.applyWindowsAudio({
-      ...(output && { output: audioTarget(output) }),
-      ...(input && { input: audioTarget(input) }),
+    const found = await parts.applyWindowsAudio(() => {
+      const wanted = withChanges({ ...profile, output, input }, changes());
+      return {
+        ...(wanted.output && { output: audioTarget(wanted.output) }),
+        ...(wanted.input && { input: audioTarget(wanted.input) }),
+      };
     });
     const checks = [
       ["render", output, found.output, "output"],
       ["capture", input, found.input, "input"],
     ] as const;
-    for (const [flow, target, endpoint, name] of checks) {
+    for (const [flow, wanted, endpoint, name] of checks) {
       const isChanged = changes().some(({ part }) => part.startsWith(name));
-      if (!target || !endpoint || holds(endpoint, target) || isChanged) continue;
+      if (!wanted || !endpoint || holds(endpoint, wanted) || isChanged) continue;
       throw new Error(`${flow} audio settings did not verify.`);
     }
   }

@@ -116,10 +116,12 @@ export function createFeatures({ dom, ports, state, session, parts }: HeadsetCon
           probeErrors.delete(featureId);
         } catch (error) {
           probeErrors.set(featureId, errorMessage(error));
-          // After a failure, the session has restored the headset and read its present state.
+          // The headset may have the change, although its answer came too late.
+          await session.queryFeature(featureId).catch(() => {});
           const held = session.featureStates.get(featureId);
           if (held) featureStates.set(featureId, [...held]);
-          throw error;
+          if (!held || enabledState(held) !== enabled) throw error;
+          probeErrors.delete(featureId);
         }
         const name = SWITCHES.get(featureId);
         if (name) state.profile.features[name] = enabled;

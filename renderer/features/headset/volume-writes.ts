@@ -16,6 +16,8 @@ interface Endpoints {
   read(flow: AudioFlow): AudioEndpoint | null;
   /** Stores the endpoint that Windows has just returned. */
   store(flow: AudioFlow, endpoint: AudioEndpoint | null): void;
+  /** Returns the operation that is writing a profile's volumes, or null. */
+  applying(): Promise<unknown> | null;
 }
 
 interface Write {
@@ -49,17 +51,23 @@ export function createVolumeWrites(
     let failure = "";
     try {
       for (let endpoint = endpoints.read(flow); bridge && endpoint; endpoint = endpoints.read(flow)) {
+        // Otherwise the profile's volume would replace the user's.
+        while (endpoints.applying()) await endpoints.applying();
         const { target } = write;
         isMatched = Math.round(endpoint.volume) === target;
         isSettled ||= isMatched;
         if (isSettled) break;
+        hasWritten = true;
         const answer = (await bridge.setVolume(flow, target)) ?? null;
         endpoints.store(flow, answer);
-        hasWritten = true;
         isSettled = answer !== null && write.target === target;
       }
     } catch (error) {
-      failure = errorMessage(error);
+      // Windows may have the level, although its answer came too late.
+      await parts.refreshWindowsAudio();
+      isMatched = Math.round(endpoints.read(flow)?.volume ?? -1) === write.target;
+      isSettled = isMatched;
+      failure = isMatched ? "" : errorMessage(error);
     }
     // Nothing may run between the last look at the target and this line. Later requests start the next run.
     write.active = false;
@@ -70,7 +78,6 @@ export function createVolumeWrites(
     if (failure) {
       parts.setActionMessage(failure);
       ports.log("Windows volume not changed", failure);
-      void parts.refreshWindowsAudio();
     } else if (hasWritten && isSettled && endpoint) {
       const volume = Math.round(endpoint.volume);
       parts.setActionMessage(

@@ -15,8 +15,11 @@ export interface WindowsAudio extends VolumeWrites {
    */
   refreshWindowsAudio(options?: { announce?: boolean }): Promise<boolean>;
   setWindowsEnabled(flow: AudioFlow, enabled: boolean): Promise<boolean>;
-  /** Changes several settings at once. Returns the state that Windows has afterwards. */
-  applyWindowsAudio(targets: Parameters<AudioBridge["applyState"]>[0]): Promise<AudioState>;
+  /**
+   * Changes several settings at once, after the operations before. `targets` returns them then. Returns the state that
+   * Windows has afterwards.
+   */
+  applyWindowsAudio(targets: () => Parameters<AudioBridge["applyState"]>[0]): Promise<AudioState>;
   audioEndpoint(flow: AudioFlow): AudioEndpoint | null;
   renderWindowsAudio(): void;
 }
@@ -40,6 +43,7 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
   /** The user's choices that Windows doesn't have yet. */
   const switched: Partial<Record<AudioFlow, boolean>> = {};
   const operations = oneAtATime(audio, renderWindowsAudio);
+  let applying: Promise<unknown> | null = null;
   const controls = {
     render: {
       name: dom.ovCordaOutputEndpoint,
@@ -62,6 +66,7 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
   const { target, ...volumeWrites } = createVolumeWrites(context, bridge, {
     read: audioEndpoint,
     store: setAudioEndpoint,
+    applying: () => applying,
   });
 
   function endpointText(flow: AudioFlow): string {
@@ -134,17 +139,23 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
       return false;
     }
     return operations.run(async () => {
+      let failure = "";
       try {
-        const endpoint = await bridge.setMute(flow, !enabled);
-        setAudioEndpoint(flow, endpoint);
-        parts.setActionMessage(`${endpoint.name}: ${endpoint.muted ? "muted" : "active"}`);
-        return endpoint.muted !== enabled;
+        setAudioEndpoint(flow, await bridge.setMute(flow, !enabled));
       } catch (error) {
-        const message = errorMessage(error);
-        parts.setActionMessage(message);
-        ports.log("Windows mute not changed", message);
-        return false;
+        failure = errorMessage(error);
+        // Windows may have the change, although its answer came too late.
+        await read(bridge, false);
       }
+      const endpoint = audioEndpoint(flow);
+      const isKept = endpoint?.muted === !enabled;
+      if (endpoint && (isKept || !failure)) {
+        parts.setActionMessage(`${endpoint.name}: ${endpoint.muted ? "muted" : "active"}`);
+      } else {
+        parts.setActionMessage(failure);
+        ports.log("Windows mute not changed", failure);
+      }
+      return isKept;
     });
   };
 
@@ -180,11 +191,15 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
 
     async applyWindowsAudio(targets) {
       while (audio.busy) await operations.idle();
-      return operations.run(async () => {
+      const operation = operations.run(async () => {
         if (!bridge) throw new Error(DESKTOP_ONLY);
-        const found = await bridge.applyState(targets);
+        const found = await bridge.applyState(targets());
         for (const flow of FLOWS) store(flow, found);
         return found;
+      });
+      applying = operations.idle();
+      return operation.finally(() => {
+        applying = null;
       });
     },
 

@@ -19,6 +19,8 @@ export class TestWindows {
   /** The calls that changed something. */
   readonly changes: string[] = [];
   failure = "";
+  /** A change still takes effect if it fails, because only Windows' answer came too late. */
+  isLate = false;
   #answers: (() => void)[] | null = null;
 
   /** Delays all answers until `answer` is called. The calls still take effect. */
@@ -52,8 +54,10 @@ export class TestWindows {
       setVolume: (flow, value) => this.#change(`volume ${flow} ${value}`, () => this.#setVolume(flow, value)),
       setMute: (flow, muted) =>
         this.#change(`mute ${flow} ${muted}`, () => Object.assign(this.endpoints[flow], { muted })),
-      applyState: ({ output, input }) =>
-        this.#change("apply", () => {
+      applyState: async ({ output, input }) => {
+        // The desktop app first compares them with what Windows has.
+        await this.#reply(() => this.#audio());
+        return this.#change("apply", () => {
           for (const [flow, target] of [
             ["render", output],
             ["capture", input],
@@ -63,7 +67,8 @@ export class TestWindows {
             this.endpoints[flow].muted = target.muted;
           }
           return this.#audio();
-        }),
+        });
+      },
     },
     headsetEqualizer: {
       getState: () => this.#reply(() => this.#driver()),
@@ -121,7 +126,7 @@ export class TestWindows {
   async #reply<Result>(make: () => Result): Promise<Result> {
     const { failure } = this;
     // The page gets a copy of the state at this moment.
-    const answer = failure ? null : structuredClone(make());
+    const answer = failure && !this.isLate ? null : structuredClone(make());
     if (this.#answers) await new Promise<void>((resolve) => this.#answers?.push(resolve));
     if (failure) throw new Error(`Error invoking remote method 'headset': Error: ${failure}`);
     return answer as Result;
