@@ -103,7 +103,7 @@ export function createHeadsetChanges({ ports, state }: HeadsetContext): HeadsetC
 
     async settled() {
       while (running.size > 0) await Promise.all(running.keys());
-      if (timer === undefined || ports.profileBusy()) return;
+      if (ports.profileBusy()) return;
       // Otherwise the profile that is chosen next would get the last change.
       clearTimeout(timer);
       save();

@@ -171,6 +171,19 @@ test("a volume that is changed while Windows gets the profile's is set afterward
   expect([windows.endpoints.render.volume, snapshot().ovCorda.output?.volume]).toEqual([20, 20]);
 });
 
+test("a change made before there was a profile doesn't go into the one that is chosen next", async () => {
+  const windows = new TestWindows();
+  const page = await openProfiles({ windows });
+  const { dom, move, settled, saveActiveProfile, with: profileWith, take } = page;
+  const other = profileWith({ input: { enabled: true, volume: 55 } });
+  saveActiveProfile.mockReturnValue(false);
+  move(dom.ovCordaInputVolume, 33);
+  await settled();
+  saveActiveProfile.mockReturnValue(true);
+  await take(other);
+  expect(windows.endpoints.capture.volume).toBe(55);
+});
+
 test("a change that Windows confirms too late is kept", async () => {
   const windows = new TestWindows();
   const { dom, move, settled, snapshot, saveActiveProfile } = await openProfiles({ windows });
