@@ -146,30 +146,33 @@ test("in a browser, a profile keeps the sound that only the desktop app can read
   expect(driver.connected?.()).toBe(true);
 });
 
-test("a volume that is changed while Windows gets the profile's is set afterwards", async () => {
-  const windows = new TestWindows();
-  const {
-    driver,
-    dom,
-    move,
-    settled,
-    profiles,
-    snapshot,
-    with: profileWith,
-  } = await openProfiles({ windows });
-  const data = profileWith({ output: { enabled: true, volume: 33 } });
-  profiles.busy = true;
-  windows.holdAnswers();
-  const loading = driver.sync({ name: "Game", data }, { logResult: true });
-  await expect.poll(() => windows.isAsked).toBe(true);
-  move(dom.ovCordaOutputVolume, 20);
-  // Windows answers one request at a time.
-  while (windows.isAsked) await windows.answer();
-  windows.answerAll();
-  await loading;
-  await settled();
-  expect([windows.endpoints.render.volume, snapshot().ovCorda.output?.volume]).toEqual([20, 20]);
-});
+test.each([20, 64])(
+  "volume %i, chosen while Windows gets the profile's, is set afterwards",
+  async (level) => {
+    const windows = new TestWindows();
+    const {
+      driver,
+      dom,
+      move,
+      settled,
+      profiles,
+      snapshot,
+      with: profileWith,
+    } = await openProfiles({ windows });
+    const data = profileWith({ output: { enabled: true, volume: 33 } });
+    profiles.busy = true;
+    windows.holdAnswers();
+    const loading = driver.sync({ name: "Game", data }, { logResult: true });
+    await expect.poll(() => windows.isAsked).toBe(true);
+    for (const each of [10, level]) move(dom.ovCordaOutputVolume, each);
+    // Windows answers one request at a time.
+    while (windows.isAsked) await windows.answer();
+    windows.answerAll();
+    await loading;
+    await settled();
+    expect([windows.endpoints.render.volume, snapshot().ovCorda.output?.volume]).toEqual([level, level]);
+  },
+);
 
 test("a change made before there was a profile doesn't go into the one that is chosen next", async () => {
   const windows = new TestWindows();

@@ -49,26 +49,29 @@ export function createVolumeWrites(
     let isSettled = false;
     let isMatched = false;
     let failure = "";
-    try {
-      for (let endpoint = endpoints.read(flow); bridge && endpoint; endpoint = endpoints.read(flow)) {
-        // Otherwise the profile's volume would replace the user's.
-        while (endpoints.applying()) await endpoints.applying();
-        const { target } = write;
-        isMatched = Math.round(endpoint.volume) === target;
-        isSettled ||= isMatched;
-        if (isSettled) break;
-        hasWritten = true;
+    while (!isSettled) {
+      // Otherwise the profile's volume would replace the user's.
+      while (endpoints.applying()) await endpoints.applying();
+      const endpoint = endpoints.read(flow);
+      if (!bridge || !endpoint) break;
+      const { target } = write;
+      isMatched = Math.round(endpoint.volume) === target;
+      isSettled = isMatched;
+      if (isSettled) break;
+      hasWritten = true;
+      try {
         const answer = (await bridge.setVolume(flow, target)) ?? null;
         endpoints.store(flow, answer);
         isSettled = answer !== null && write.target === target;
+        isMatched = Math.round(answer?.volume ?? -1) === target;
+      } catch (error) {
+        failure = errorMessage(error);
+        // Windows may have the level, although its answer came too late.
+        await parts.refreshWindowsAudio();
+        if (write.target === target && Math.round(endpoints.read(flow)?.volume ?? -1) !== target) break;
       }
-    } catch (error) {
-      // Windows may have the level, although its answer came too late.
-      await parts.refreshWindowsAudio();
-      isMatched = Math.round(endpoints.read(flow)?.volume ?? -1) === write.target;
-      isSettled = isMatched;
-      failure = isMatched ? "" : errorMessage(error);
     }
+    if (isSettled) failure = "";
     // Nothing may run between the last look at the target and this line. Later requests start the next run.
     write.active = false;
 

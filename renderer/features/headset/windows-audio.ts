@@ -149,11 +149,11 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
       }
       const endpoint = audioEndpoint(flow);
       const isKept = endpoint?.muted === !enabled;
-      if (endpoint && (isKept || !failure)) {
-        parts.setActionMessage(`${endpoint.name}: ${endpoint.muted ? "muted" : "active"}`);
-      } else {
+      if (failure && !isKept) {
         parts.setActionMessage(failure);
         ports.log("Windows mute not changed", failure);
+      } else if (endpoint) {
+        parts.setActionMessage(`${endpoint.name}: ${endpoint.muted ? "muted" : "active"}`);
       }
       return isKept;
     });
