@@ -102,6 +102,8 @@ export function createHeadsetEqualizer({
     panel.enabled = Boolean(answer.enabled);
     panel.bands = normalizedBands(answer.bands);
     panel.isRead = equalizerIsReady() && hasAllBands(answer.bands);
+    // A profile without an equalizer gets the driver's, even if the headset is unplugged before the next save.
+    if (panel.isRead) state.profile.equalizer ??= { enabled: panel.enabled, bands: [...panel.bands] };
     panel.reason = String(answer.reason ?? "");
   }
 

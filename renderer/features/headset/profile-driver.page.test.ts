@@ -217,17 +217,21 @@ test("a change that Windows confirms too late is kept", async () => {
   });
 });
 
-test("a volume that wasn't saved yet when the headset was unplugged is kept", async () => {
+test("changes that weren't saved yet when the headset was unplugged are kept", async () => {
   const windows = new TestWindows();
-  const { controller, dom, move, settled, profiles, snapshot } = await openProfiles({ windows });
+  const { driver, dom, move, settled, profiles, snapshot } = await openProfiles({ windows });
   profiles.busy = true;
   move(dom.ovCordaOutputVolume, 45);
   move(dom.ovCordaInputVolume, 33);
+  move(document.querySelector('[data-corda-eq-band="0"]') as HTMLInputElement, 9);
   await settled();
   windows.away = "endpoint-unplugged";
-  controller.setSection("sound");
-  await settled();
-  expect(snapshot().ovCorda).toMatchObject({ output: { volume: 45 }, input: { volume: 33 } });
+  await driver.hydrate();
+  expect(snapshot().ovCorda).toMatchObject({
+    output: { volume: 45 },
+    input: { volume: 33 },
+    equalizer: { bands: [9, 0, 0, 0, 0, 0, 0, 0, 0, 0] },
+  });
 });
 
 test("a profile that is chosen while the headset is disconnected keeps its settings", async () => {
