@@ -39,8 +39,8 @@ export async function writeSetting<Held>(
   let held: Held | null = null;
   let refused = false;
 
-  /** Writes and reads once. Returns why the keyboard doesn't have the settings, or null if it does. */
-  async function attempt(manager: HeSdkManager): Promise<unknown> {
+  /** Writes and reads once. Throws if the keyboard doesn't have the settings then. */
+  async function attempt(manager: HeSdkManager): Promise<void> {
     const failure = await write(manager, held).then(
       () => null,
       (error) => error,
@@ -48,24 +48,35 @@ export async function writeSetting<Held>(
     const found = await read(manager).catch(() => (failure ? null : read(manager).catch(() => null)));
     if (found || !failure) held = found;
     const reason = found ? refusal(found) : "";
-    if (!reason) return found ? null : failure;
-    return failure ?? new Error(reason);
+    if (reason) throw failure ?? new Error(reason);
+    if (failure && !found) throw failure;
   }
 
   const taken = await page.core.writeHardware(label, () =>
     page.keymap.inDeviceTurn(async (manager) => {
       const device = manager.hidDevice;
       const isOpen = () => page.core.hasDevice() && manager.hidDevice === device;
-      const first = await attempt(manager);
-      if (!first) return true;
-      // If the cable was pulled, the change has to fail before the keyboard is back.
-      if (isOpen()) await pause(SECOND_TRY_MS);
-      const second = isOpen() ? await attempt(manager) : first;
-      if (!second) return true;
-      refused = isOpen();
-      throw second;
+      try {
+        await tryTwice(isOpen, () => attempt(manager));
+      } catch (error) {
+        refused = isOpen();
+        throw error;
+      }
+      return true;
     }),
   );
   if (taken) page.readIn.checkLater(...groups);
   return { taken: taken !== null, refused, held };
+}
+
+/** Runs a task, and once more if it fails while the keyboard is open. */
+export async function tryTwice<Result>(isOpen: () => boolean, task: () => Promise<Result>): Promise<Result> {
+  try {
+    return await task();
+  } catch (error) {
+    // If the cable was pulled, the change has to fail before the keyboard is back.
+    if (isOpen()) await pause(SECOND_TRY_MS);
+    if (!isOpen()) throw error;
+    return task();
+  }
 }

@@ -10,6 +10,7 @@ import { cleanupHoldsKeys } from "../cleanup/holds-keys";
 import { hasFixedFnLayer } from "../keys/display";
 import { keyNames } from "../keys/layout";
 import { toSdkKey } from "../keys/sdk-keys";
+import { tryTwice } from "../setting-write";
 import type { CoveredActions } from "./covered-actions";
 import { type KeyMapRead, type LayerReadOptions, readCleanupLayer, writeCleanupLayer } from "./layer-io";
 import { applyLocalKeyUpdates, gamepadMappingMismatches } from "./mapped-keys";
@@ -49,6 +50,8 @@ interface KeyWriteOptions {
   persistenceDelayMs?: number;
   /** An option of the SDK for keys that the user remaps or resets. */
   all?: boolean;
+  /** Writes the keys once more if the first time fails, before any later change. */
+  secondTry?: boolean;
 }
 
 type KeyWrite = (manager: HeSdkManager) => Promise<readonly KeyMapUpdate[]>;
@@ -94,11 +97,15 @@ export function createKeyWrites(
     label: string,
     layer: KeyLayer,
     write: KeyWrite,
-    persistenceDelayMs = 0,
+    { persistenceDelayMs = 0, secondTry = false }: KeyWriteOptions = {},
   ): Promise<boolean> {
     const read = await page.core.writeHardware(label, () =>
       page.keymap.inKeyMapTurn(async (manager) => {
-        const { read, updates } = await writeAndReadBack(manager, write, layer, persistenceDelayMs);
+        const device = manager.hidDevice;
+        const mayTryAgain = () => secondTry && page.core.hasDevice() && manager.hidDevice === device;
+        const { read, updates } = await tryTwice(mayTryAgain, () =>
+          writeAndReadBack(manager, write, layer, persistenceDelayMs),
+        );
         // Still in the same turn, so that no later change is on the keyboard yet.
         page.keymap.ingestKeyMap(read, layer, updates);
         uncoverActions(updates, layer);
@@ -157,12 +164,7 @@ export function createKeyWrites(
     readFirmwareKeyMap: (layer, options) =>
       page.keymap.inKeyMapTurn((manager) => readCleanupLayer(studio, manager, layer, options)),
 
-    async writeKeyMappingsVerified(
-      label,
-      updates,
-      layer = state.layer,
-      { persistenceDelayMs = 0, all } = {},
-    ) {
+    async writeKeyMappingsVerified(label, updates, layer = state.layer, options = {}) {
       if (updates.length === 0) return true;
       if (!page.core.hasDevice()) {
         applyLocalKeyUpdates(state, updates, layer);
@@ -172,10 +174,10 @@ export function createKeyWrites(
       const write: KeyWrite = async (manager) => {
         if (updates.some(({ mapping }) => gamepadTargetForMapping(mapping)))
           coverActions((await readCleanupLayer(studio, manager, layer)).recKeys, updates, layer);
-        await writeKeymapPayload(studio, manager, updates, layer, all);
+        await writeKeymapPayload(studio, manager, updates, layer, options.all);
         return updates;
       };
-      return writeVerified(label, layer, write, persistenceDelayMs);
+      return writeVerified(label, layer, write, options);
     },
   };
 }

@@ -53,14 +53,14 @@ describe("on the 75-size board", () => {
 
   test.each([
     // Fault, the key's action after it, the action that is offered again, number of times that the profile is saved
-    ["skipped-key", undefined, "Tab", 0],
-    // The read after it fails too.
+    ["skipped-key", undefined, "Tab", 0, 99],
     ["refuse-write", undefined, "Tab", 0, 2],
+    // The read after it fails too.
     ["refuse-write", undefined, "Tab", 0, 99],
-    ["lose-reply", "Tab", undefined, 1],
+    ["lose-reply", "Tab", undefined, 1, 2],
   ])(
-    "after a failed write (%s), the page shows what the keyboard has",
-    async (fault, code, again, saved, times = 1) => {
+    "after a write that failed twice (%s), the page shows what the keyboard has",
+    async (fault, code, again, saved, times) => {
       desk.stage("Tab", "KeyA");
       desk.keyboard.fail(fault, { after: 1, times });
       await desk.page.keymap.applyKeyMapping();
@@ -75,9 +75,25 @@ describe("on the 75-size board", () => {
     },
   );
 
+  test.each(["skipped-key", "ignore-write", "refuse-write", "lose-reply"])(
+    "an action that failed once (%s) is written again before the next one",
+    async (fault) => {
+      desk.stage("Tab", "KeyA", "KeyS");
+      desk.keyboard.fail(fault, { after: 1 });
+      const written = desk.page.keymap.applyKeyMapping();
+      desk.stage("Copy", "KeyS");
+      await Promise.all([written, desk.page.keymap.applyKeyMapping()]);
+      expect([shown("KeyA"), shown("KeyS"), desk.state.pendingKey]).toEqual(["Tab", "Copy", null]);
+      expect([desk.stored("KeyA").base[1], desk.logged]).toEqual([
+        0x2b,
+        ["Key mapping synced", "Key mapping synced"],
+      ]);
+    },
+  );
+
   test("a failed action isn't offered again if the user has chosen something else", async () => {
     desk.stage("Tab", "KeyA");
-    desk.keyboard.fail("refuse-write", { after: 1 });
+    desk.keyboard.fail("refuse-write", { after: 1, times: 2 });
     const refused = desk.page.keymap.applyKeyMapping();
     desk.stage("Copy", "KeyA");
     await Promise.all([refused, desk.page.keymap.applyKeyMapping()]);

@@ -66,7 +66,8 @@ export function createRemap(studio: Studio, { holdKeyUpdates }: Pick<KeyMap, "ho
     const settle = holdKeyUpdates(updates, layer);
     dropStagedRemap(state);
     page.heWorkspace.renderKeyboard();
-    const confirmed = await page.keymap.writeKeyMappingsVerified(label, updates, layer, { all });
+    const options = { all, secondTry: true };
+    const confirmed = await page.keymap.writeKeyMappingsVerified(label, updates, layer, options);
     const wasOpen = page.core.hasDevice();
     const written = confirmed || (wasOpen && (await keyboardHolds(updates, layer)));
     // A refused action must not stay on the page, even if the keyboard can't be read either. A disconnected keyboard gets
