@@ -24,7 +24,8 @@ export function createHardwareProfileFile({ state, dom, page }: Studio): Hardwar
   return {
     async exportHardwareProfile() {
       const options = { encrypt: dom.profileEncryptToggle.checked, ...password() };
-      if (state.deviceInfo?.isCustomLight && !(await page.lighting.storeKeyColors())) return false;
+      if (!(await page.readIn.changesChecked())) return false;
+      if (state.deviceInfo?.isCustomLight && !(await page.lighting.storeBothLayers())) return false;
       const file = await page.core.writeHardware("Hardware profile export", () =>
         page.keymap.inKeyMapTurn((manager) => manager.exportProfile(options)),
       );

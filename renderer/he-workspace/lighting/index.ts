@@ -26,7 +26,7 @@ export function createLighting(studio: Studio) {
     ...pick(
       keyLights,
       "customLightingPayloadFromState",
-      "storeKeyColors",
+      "storeBothLayers",
       "customLightingMapFromData",
       "ingestCustomLighting",
       "logRawCustomLighting",

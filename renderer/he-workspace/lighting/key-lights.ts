@@ -28,10 +28,10 @@ export interface KeyLights {
     effect: LightingState | null,
   ): Promise<SettingResult<HeldLighting>>;
   /**
-   * Writes the page's key colors if an effect is running, because the keyboard may still have those of another profile
-   * then. Returns false if this fails.
+   * Writes the profile's colors of both layers where the keyboard may still have those of another profile. Returns false
+   * if this fails.
    */
-  storeKeyColors(): Promise<boolean>;
+  storeBothLayers(): Promise<boolean>;
   /** Reads the layer on screen again. */
   readCustomLighting(): Promise<void>;
   /** Switches to the other layer, with the profile's colors. If it has none, they are read from the keyboard. */
@@ -130,6 +130,13 @@ export function createKeyLights(studio: Studio): KeyLights {
     );
   }
 
+  /** Returns a message that names the keys whose colors the keyboard doesn't have, or "" if it has all of them. */
+  function refusedKeys(isHeld: (index: number) => boolean): string {
+    const keys = state.layout?.keys.filter(isLightingTargetKey) ?? [];
+    const refused = keys.map(({ index }) => index).filter((index) => !isHeld(index));
+    return refused.length > 0 ? `Not changed: ${keyNames(state, refused)}. Try again.` : "";
+  }
+
   const writeKeyColors: KeyLights["writeKeyColors"] = async (label, colors, effect) => {
     const { layout, customLightLayer: layer, keyColors: pageColors } = state;
     const former = new Map([...colors.keys()].map((index) => [index, pageColors.get(index)] as const));
@@ -155,10 +162,8 @@ export function createKeyLights(studio: Studio): KeyLights {
       held !== null && written !== null && colorOf(held.colors, index) === colorOf(written, index);
 
     function refusal(held: HeldLights): string {
-      const keys = layout?.keys.filter(isLightingTargetKey) ?? [];
-      const refused = keys.map(({ index }) => index).filter((index) => !isHeld(held, index));
-      if (refused.length > 0) return `Not changed: ${keyNames(state, refused)}. Try again.`;
-      return effect && held.effect ? lightingRefusal(effect, held.effect) : "";
+      const refused = refusedKeys((index) => isHeld(held, index));
+      return refused || (effect && held.effect ? lightingRefusal(effect, held.effect) : "");
     }
 
     underWay.add(edit);
@@ -190,9 +195,25 @@ export function createKeyLights(studio: Studio): KeyLights {
     else ingestCustomLighting(data);
   }
 
-  async function storeKeyColors(): Promise<boolean> {
-    if (!page.core.hasDevice() || state.lighting.mode === CUSTOM_LIGHT_MODE) return true;
-    return (await writeKeyColors("Key lighting", new Map(), null)).taken;
+  const writeShownLayer = async () => (await writeKeyColors("Key lighting", new Map(), null)).taken;
+
+  /** Writes the colors on the page if an effect is running. Otherwise the keyboard already shows them. */
+  async function storeShownLayer(): Promise<boolean> {
+    return !page.core.hasDevice() || state.lighting.mode === CUSTOM_LIGHT_MODE || writeShownLayer();
+  }
+
+  /** Writes the profile's colors of the layer that isn't on the page. The keyboard then shows that layer. */
+  async function writeOtherLayer(layer: 0 | 1, colors: KeyColorMap): Promise<boolean> {
+    const { taken } = await writeSetting<KeyColorMap>(studio, "Key lighting", {
+      groups: [],
+      async write(manager) {
+        manager.lightLayer = layer;
+        await manager.setCustomLighting(payloadOf(colors));
+      },
+      read: async (manager) => customLightingMapFromData(await readColorLayer(manager, layer)),
+      refusal: (held) => refusedKeys((index) => colorOf(held, index) === colorOf(colors, index)),
+    });
+    return taken;
   }
 
   return {
@@ -203,7 +224,15 @@ export function createKeyLights(studio: Studio): KeyLights {
       payloadOf(new Map([...state.keyColors, ...colors])),
 
     writeKeyColors,
-    storeKeyColors,
+
+    async storeBothLayers() {
+      const { otherLayerColors: other, customLightLayer } = state;
+      const layer = customLightLayer === 1 ? 0 : 1;
+      if (!page.core.hasDevice() || member(other, "layer") !== layer) return storeShownLayer();
+      const isStored = await writeOtherLayer(layer, sanitizedColorMap(member(other, "colors")));
+      // Write this one last, so that the keyboard shows it.
+      return (await writeShownLayer()) && isStored;
+    },
 
     async readCustomLighting() {
       if (!(await page.readIn.changesChecked())) return;
@@ -229,7 +258,7 @@ export function createKeyLights(studio: Studio): KeyLights {
       if (layer === state.customLightLayer) return;
       const connected = page.core.hasDevice();
       // The keyboard's own files contain both layers.
-      if (!(await storeKeyColors())) return;
+      if (!(await storeShownLayer())) return;
       // Without this read, the next painted key would overwrite the new layer with the old one's colors.
       const data = connected ? await readLayer(layer) : null;
       if (choice !== latestChoice || (connected && !data)) return;

@@ -218,8 +218,58 @@ test("the rainbow stays off, even if the keyboard reports another value for its 
 });
 
 test("a .bin file has the profile's key colors, even while an effect is running", async () => {
-  const { dom, press, lit, light } = await openDesk();
+  const { dom, press, lit, light, settled } = await openDesk();
   vi.spyOn(HTMLAnchorElement.prototype, "click").mockReturnValue();
   await passing(press(dom.hardwareExportProfileButton));
+  await settled();
   expect([lit(), light()]).toEqual([onAll({ KeyQ: PINK }), "effect"]);
+});
+
+test.each([3, 10])("a .bin file has the profile's colors of both layers (effect %i)", async (effect) => {
+  const { dom, press, paint, chooseEffect, profiles, state, indexOf, settled } = await openDesk();
+  const files: Blob[] = [];
+  vi.spyOn(HTMLAnchorElement.prototype, "click").mockReturnValue();
+  vi.spyOn(URL, "createObjectURL").mockImplementation((file) => `blob:${files.push(file as Blob)}`);
+  const show = (layer: number) =>
+    passing(press(dom.lightingLayerGroup.querySelector(`[data-light-layer="${layer}"]`)));
+  const colors = ["#a4ffcb", "#ffe66d", "#4aa3ff", "#f31eb9"];
+  for (const id of ["few", "blue"]) {
+    expect(await passing(profiles.selectLocalProfile(id))).toBe(true);
+    await chooseEffect(effect);
+    for (const layer of [1, 0]) {
+      await show(layer);
+      await paint("KeyF", colors.pop() as string);
+    }
+  }
+  expect(await passing(profiles.selectLocalProfile("few"))).toBe(true);
+  await settled();
+  await passing(press(dom.hardwareExportProfileButton));
+  await until(() => files.length > 0);
+  expect(await passing(profiles.selectLocalProfile("blue"))).toBe(true);
+  const chosen = new DataTransfer();
+  chosen.items.add(new File(files, "few.bin"));
+  dom.hardwareImportProfileInput.files = chosen.files;
+  dom.hardwareImportProfileInput.dispatchEvent(new Event("change"));
+  await until(() => state.log[0]?.message === "Hardware profile import synced");
+  await settled();
+  const shown = [state.customLightLayer, state.keyColors.get(indexOf("KeyF"))];
+  await show(1);
+  expect([...shown, state.keyColors.get(indexOf("KeyF"))]).toEqual([0, "#4aa3ff", "#f31eb9"]);
+});
+
+test("a .bin file has the last change, even if the keyboard has just lost it", async () => {
+  const { dom, press, page, keyboard, memory, state } = await openDesk();
+  const held: boolean[] = [];
+  const manager = state.manager as HeSdkManager;
+  vi.spyOn(manager, "exportProfile").mockImplementation(async () => {
+    held.push(memory().socd.on);
+    return new Blob();
+  });
+  vi.spyOn(HTMLAnchorElement.prototype, "click").mockReturnValue();
+  keyboard.fail("forgotten-write");
+  await passing(page.socd.applySocdPower(true));
+  await passing(new Promise((resolve) => setTimeout(resolve, 600)));
+  await passing(press(dom.hardwareExportProfileButton));
+  await until(() => held.length > 0);
+  expect(held).toEqual([true]);
 });
