@@ -23,6 +23,10 @@ export function bindAdvancedControls(studio: Studio, actions: Actions): void {
     () => page.core.runButtonFeedback(button, task, page.advanced.renderAdvancedRemapAvailability),
   ];
 
+  /** Like `press`, for tasks that show what the keyboard stores. It may have lost the last change, which is checked first. */
+  const read = (button: HTMLButtonElement | null, task: () => Promise<boolean>): Binding =>
+    press(button, async () => (await page.readIn.changesChecked()) && task());
+
   function slide({ target }: Event): void {
     if (target instanceof HTMLInputElement && target.type === "range")
       page.ranges.updateRangeProgress(target);
@@ -31,7 +35,7 @@ export function bindAdvancedControls(studio: Studio, actions: Actions): void {
   bindAll(studio, [
     press(dom.applyComboButton, actions.applyComboKey),
     press(dom.applyMacroButton, actions.applyMacro),
-    press(dom.readMacroButton, () => page.advanced.readMacros()),
+    read(dom.readMacroButton, () => page.advanced.readMacros()),
     press(dom.deleteMacroButton, actions.deleteMacro),
     [dom.advancedRemaps, "input", slide],
     [dom.advancedRemaps, "input", actions.endAdvancedTicks],
@@ -42,7 +46,7 @@ export function bindAdvancedControls(studio: Studio, actions: Actions): void {
         drawer?.querySelector<HTMLButtonElement>(`[data-advanced-action="${action}"]`) ?? null;
       return [
         press(button("bind"), () => actions.applyAdvancedKey(mode)),
-        press(button("read"), () => page.advanced.readAdvancedKeys()),
+        read(button("read"), () => page.advanced.readAdvancedKeys()),
         press(button("delete"), () => actions.deleteAdvancedKey(mode)),
         [
           drawer?.querySelector('[data-advanced-field="slot"]'),

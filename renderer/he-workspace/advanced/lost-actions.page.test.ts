@@ -29,6 +29,7 @@ async function openDesk(kind: string) {
       for (const select of [field, dom.macroKeySelect]) if (select) select.value = output;
       return passing(isMacro ? advanced.applyMacro() : advanced.applyAdvancedKey("MT"));
     },
+    read: () => passing(isMacro ? advanced.readMacros() : advanced.readAdvancedKeys("MT")),
     remove: () => passing(isMacro ? advanced.deleteMacro() : advanced.deleteAdvancedKey("MT")),
     /** Returns the usage that a key's action presses first, or null without such an action. */
     plays(code: string) {
@@ -42,6 +43,7 @@ async function openDesk(kind: string) {
 
 const CHOICES: [what: string, act: (desk: Desk) => Promise<unknown>][] = [
   ["waits", async () => {}],
+  ["reads them", ({ read }) => read()],
   ["chooses another profile", ({ profiles }) => passing(profiles.selectLocalProfile("other"))],
   [
     "gives another key one and chooses another profile",

@@ -11,8 +11,10 @@ export function pressAdvanced({ dom }: Pick<Studio, "dom">) {
   return {
     applyComboKey: () => press(dom.applyComboButton),
     applyMacro: () => press(dom.applyMacroButton),
+    readMacros: () => press(dom.readMacroButton),
     deleteMacro: () => press(dom.deleteMacroButton),
     applyAdvancedKey: (mode: AdvancedMode) => press(action(mode, "bind")),
+    readAdvancedKeys: (mode: AdvancedMode) => press(action(mode, "read")),
     deleteAdvancedKey: (mode: AdvancedMode) => press(action(mode, "delete")),
   };
 }
