@@ -63,6 +63,11 @@ export const BUTTONS: Readonly<Record<string, Setting>> = {
     hands.tap(option),
   ),
   "a reading of SOCD": button("SOCD", ["Read"], (hands, option) => hands.tap(".axis-shortcut", option)),
+  "a reading of macros": button("Key mapping", ["Read"], (hands, option) => {
+    const drawer = '[data-advanced-remap="macro"]';
+    if (hands.seen(`${drawer}[open]`).length === 0) hands.tap(`${drawer} summary`);
+    hands.tap(`${drawer} button`, option);
+  }),
   "a reading of key colors": button("Lighting", ["Read Custom Layer"], (hands) => {
     openDrawer(hands, "Advanced", "#readCustomLightingButton");
     hands.tap("#readCustomLightingButton");
