@@ -50,11 +50,12 @@ export function createHardwareProfileFile({ state, dom, page }: Studio): Hardwar
       const read = await page.readIn.whileSettingsAreMixed(async () => {
         const loaded = await load();
         unfinished = !loaded && !page.core.hasDevice();
-        return loaded && page.readIn.hydrateFromDevice();
+        if (!loaded || !(await page.readIn.hydrateFromDevice())) return null;
+        return { otherLayerColors: await page.lighting.readOtherLayer() };
       });
       if (!read) return false;
-      // The file has replaced both layers of key colors.
-      delete page.profiles?.currentProfile()?.data.otherLayerColors;
+      // The file has replaced both layers of key colors. Another profile may replace them on the keyboard later.
+      Object.assign(page.profiles?.currentProfile()?.data ?? {}, read);
       // Otherwise the next start would bring the old settings back.
       page.profiles?.saveDeviceSettings();
       // Logged again, because the lines of the read have pushed it out of sight.

@@ -27,6 +27,7 @@ export function createLighting(studio: Studio) {
       keyLights,
       "customLightingPayloadFromState",
       "storeBothLayers",
+      "readOtherLayer",
       "customLightingMapFromData",
       "ingestCustomLighting",
       "logRawCustomLighting",

@@ -34,6 +34,8 @@ export interface KeyLights {
   storeBothLayers(): Promise<boolean>;
   /** Reads the layer on screen again. */
   readCustomLighting(): Promise<void>;
+  /** Reads the colors of the layer that isn't on the page. Returns nothing if this fails. */
+  readOtherLayer(): Promise<KeyColorLayer | undefined>;
   /** Switches to the other layer, with the profile's colors. If it has none, they are read from the keyboard. */
   chooseLightingLayer(layer: number): Promise<void>;
   /** Shows the layer that the keyboard has switched to, with the profile's colors if it has any. */
@@ -188,8 +190,7 @@ export function createKeyLights(studio: Studio): KeyLights {
   /** Shows the other layer. `data` are its colors on the keyboard, which are needed if the profile doesn't have them. */
   function showOtherLayer(layer: 0 | 1, data: unknown): void {
     const { otherLayerColors: other, customLightLayer: former } = state;
-    const colors = [...page.lighting.appliedKeyColors()].sort(([one], [next]) => one - next);
-    state.otherLayerColors = { layer: former, colors } satisfies KeyColorLayer;
+    state.otherLayerColors = colorLayer(former, page.lighting.appliedKeyColors());
     state.customLightLayer = layer;
     if (member(other, "layer") === layer) state.keyColors = sanitizedColorMap(member(other, "colors"));
     else ingestCustomLighting(data);
@@ -252,6 +253,13 @@ export function createKeyLights(studio: Studio): KeyLights {
       else state.customLightLayer = layer;
     },
 
+    async readOtherLayer() {
+      if (!state.deviceInfo?.isCustomLight) return undefined;
+      const layer = state.customLightLayer === 1 ? 0 : 1;
+      const data = await readLayer(layer);
+      return data ? colorLayer(layer, customLightingMapFromData(data)) : undefined;
+    },
+
     async chooseLightingLayer(layer) {
       latestChoice += 1;
       const choice = latestChoice;
@@ -276,4 +284,8 @@ export function createKeyLights(studio: Studio): KeyLights {
       page.core.log(`VO61 raw custom layer ${state.customLightLayer}`, slots.join("  ") || "all black");
     },
   };
+}
+
+function colorLayer(layer: 0 | 1, colors: KeyColorMap): KeyColorLayer {
+  return { layer, colors: [...colors].sort(([one], [next]) => one - next) };
 }

@@ -252,6 +252,11 @@ test.each([3, 10])("a .bin file has the profile's colors of both layers (effect 
   dom.hardwareImportProfileInput.dispatchEvent(new Event("change"));
   await until(() => state.log[0]?.message === "Hardware profile import synced");
   await settled();
+  // Another profile replaces the second layer on the keyboard.
+  expect(await passing(profiles.selectLocalProfile("few"))).toBe(true);
+  await show(1);
+  await paint("KeyF", "#a4ffcb");
+  expect(await passing(profiles.selectLocalProfile("blue"))).toBe(true);
   const shown = [state.customLightLayer, state.keyColors.get(indexOf("KeyF"))];
   await show(1);
   expect([...shown, state.keyColors.get(indexOf("KeyF"))]).toEqual([0, "#4aa3ff", "#f31eb9"]);
