@@ -2,6 +2,7 @@ import { resolve } from "node:path";
 import { defineConfig } from "vite";
 import { LICENSES_FILE } from "./tools/page/licenses";
 import { studioPage } from "./tools/page/vite-plugin";
+import { lateStyles } from "./tools/serve/late-styles";
 import { localRoutes } from "./tools/serve/local-routes";
 import { simulatedDevices } from "./tools/serve/simulated-devices";
 
@@ -11,7 +12,12 @@ export default defineConfig({
   base: "./",
   // Models, pictures and data that the page loads at run time, under the same addresses.
   publicDir: resolve(import.meta.dirname, "renderer/public"),
-  plugins: [studioPage(), localRoutes(), process.env.STUDIO_SIMULATED ? simulatedDevices() : []],
+  plugins: [
+    studioPage(),
+    lateStyles(),
+    localRoutes(),
+    process.env.STUDIO_SIMULATED ? simulatedDevices() : [],
+  ],
   build: {
     license: { fileName: LICENSES_FILE },
     assetsDir: "bundle",

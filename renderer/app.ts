@@ -61,19 +61,32 @@ export async function openStudio(buttonsWork: () => void): Promise<void> {
   const activityLog = createActivityLog(studio);
   const late = createLateControllers({
     async gamepad() {
-      const controller = await import("./features/gamepad");
+      const [controller] = await Promise.all([
+        import("./features/gamepad"),
+        import("./styles-keyboards.css"),
+      ]);
       return controller.createGamepadController(studio);
     },
     async headset() {
-      const controller = await import("./features/headset");
+      const [controller] = await Promise.all([
+        import("./features/headset"),
+        import("./styles-device-pages.css"),
+      ]);
       return controller.createOvCordaController(wireHeadset(studio));
     },
     async mechanical() {
-      const controller = await import("./features/mechanical-keyboard");
+      const [controller] = await Promise.all([
+        import("./features/mechanical-keyboard"),
+        import("./styles-keyboards.css"),
+        import("./styles-mechanical-keyboards.css"),
+      ]);
       return controller.createMechanicalKeyboardController(wireMechanicalKeyboard(studio));
     },
     async mouse() {
-      const controller = await import("./features/mouse");
+      const [controller] = await Promise.all([
+        import("./features/mouse"),
+        import("./styles-device-pages.css"),
+      ]);
       return controller.createTormakMouseController(wireMouse(studio));
     },
   });

@@ -1,4 +1,5 @@
 import "../styles.css";
+import "../styles-device-pages.css";
 import html from "virtual:studio-page";
 import { beforeEach, expect, test } from "vitest";
 import { page } from "vitest/browser";

@@ -1,4 +1,5 @@
 import "../styles.css";
+import "../styles-keyboards.css";
 import html from "virtual:studio-page";
 import { expect, test } from "vitest";
 import { page } from "vitest/browser";

@@ -1,6 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import type { HeadsetViewerOptions } from "../../device-3d/headset-viewer";
 import "../../styles.css";
+import "../../styles-device-pages.css";
 import { openHeadset } from "./test/open-headset";
 
 /** The options and state passed to the 3D view, which draws nothing here. */

@@ -1,4 +1,6 @@
 import "../../styles.css";
+import "../../styles-keyboards.css";
+import "../../styles-mechanical-keyboards.css";
 import { afterEach, expect, test, vi } from "vitest";
 import { page as browser } from "vitest/browser";
 import { passTimeAtOnce } from "../../studio/test/time";

@@ -1,6 +1,7 @@
 import { afterEach, beforeAll, beforeEach, expect, test, vi } from "vitest";
 import { userEvent } from "vitest/browser";
 import "../../styles.css";
+import "../../styles-keyboards.css";
 import { bindKeys } from "../../studio/events/keys";
 import { createSurfaces } from "../../studio/navigation/surfaces";
 import { openTestPage } from "../../studio/test/page";

@@ -1,4 +1,5 @@
 import "../../styles.css";
+import "../../styles-keyboards.css";
 import { expect, test } from "vitest";
 import { page as browser } from "vitest/browser";
 import library from "../../public/data/keys.json";

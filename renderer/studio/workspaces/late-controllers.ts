@@ -6,8 +6,8 @@ type Late = Pick<FeatureControllers, "gamepad" | "headset" | "mechanical" | "mou
 
 export interface LateControllers {
   /**
-   * Loads the controller of the model's pages. Await it before the model is shown or connected. Throws if its
-   * file can't be loaded.
+   * Loads the controller and the styles of the model's pages. Await it before the model is shown or connected. Throws if
+   * a file can't be loaded.
    */
   ensureControllerForModel(modelKey: string): Promise<void>;
   readonly controllers: Readonly<Partial<Late>>;
