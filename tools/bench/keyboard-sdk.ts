@@ -26,7 +26,8 @@ const OPERATIONS: readonly [exchanges: number, run: (manager: HIDManager) => Pro
   [1, (manager) => manager.getLayoutKey("default")],
   [2, (manager) => manager.setKey([{ index: 3, key: plain }], "default")],
   [1, (manager) => manager.initMacroValue()],
-  [4, (manager) => manager.setMacroValue(macro, "default")],
+  // Both layers and all macros, to find a free slot. Then the macro, a check that it was stored, and its key.
+  [6, (manager) => manager.setMacroValue(macro, "default")],
   [1, (manager) => manager.initAdvancedKeys()],
   [1, (manager) => manager.readTriggerData(keys)],
   [1, (manager) => manager.setTrigger([{ index: 3, ...trigger }])],
