@@ -27,19 +27,32 @@ const STRIPS: Readonly<Record<string, (studio: Studio) => ShortcutStrip>> = {
 export function createSidePanel(studio: Studio): SidePanel {
   const { state, dom, page } = studio;
 
-  function shortcutButton(shortcut: Shortcut): HTMLButtonElement {
-    const { label, active = false, disabled = false, feedback = false, question, run } = shortcut;
+  /** What each button on the page does now. */
+  const shown = new WeakMap<Element, Shortcut>();
+
+  function newButton(label: string): HTMLButtonElement {
     const button = document.createElement("button");
     button.type = "button";
     button.className = "axis-shortcut";
-    button.classList.toggle("is-active", active);
-    button.classList.toggle("feedback-button", feedback);
-    button.disabled = disabled;
     button.append(span("", label));
     button.addEventListener("click", (event) => {
+      const { question, feedback, run } = shown.get(button) as Shortcut;
       if (question && !isSecondClick(button, question, event)) return;
       void (feedback ? page.core.runButtonFeedback(button, run, renderAxisBars) : attempt(run));
     });
+    return button;
+  }
+
+  /** Returns the shortcut's button. It stays while the strip is drawn again, with its question and its progress. */
+  function shortcutButton(shortcut: Shortcut, place: number): HTMLButtonElement {
+    const { label, active = false, disabled = false, feedback = false } = shortcut;
+    const present = dom.axisBars.children[place];
+    const isSame = present instanceof HTMLButtonElement && shown.get(present)?.label === label;
+    const button = isSame ? present : newButton(label);
+    shown.set(button, shortcut);
+    button.classList.toggle("is-active", active);
+    button.classList.toggle("feedback-button", feedback);
+    if (!page.core.buttonFeedbackActive(button)) button.disabled = disabled;
     return button;
   }
 

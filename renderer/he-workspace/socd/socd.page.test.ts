@@ -58,6 +58,17 @@ test("rules that follow each other at once get slots of their own", async () => 
   expect(rules().slice(0, 4)).toEqual([[W, S], [A, D], [LEFT, RIGHT], null]);
 });
 
+test("a question stays while the shortcuts are drawn again", async () => {
+  const { page, connect, shortcut } = await openSocd();
+  const { rules } = await connect(OV75);
+  await page.socd.applySocdPower(true);
+  await press(shortcut("WASD"));
+  shortcut("Clear")?.click();
+  page.sidePanel.renderAxisBars();
+  expect(await press(shortcut("Delete all rules?"))).toBe(true);
+  expect(rules()[0]).toBeNull();
+});
+
 test("an unfinished rule for one keyboard isn't kept for the next", async () => {
   const { dom, page, connect, pair } = await openSocd();
   const { keyboard } = await connect(OV75);
