@@ -89,10 +89,9 @@ const MICE: Readonly<Record<string, Mouse>> = {
     slots: ["Profile 1", "Profile 2"],
     actions: { "Middle click": [17, 4], Back: [17, 8], Forward: [17, 16], Disabled: [80, 1] },
     macroDelay({ profiles, profile, macros }) {
-      const macro = bytes(macros[5]);
-      return bytes(profiles[profile].buttons)[16] === 0x70
-        ? ((macro[3] ?? 0) & 15) * 256 + (macro[4] ?? 0)
-        : undefined;
+      const [type, slot = 0] = bytes(profiles[profile].buttons).slice(16);
+      const macro = bytes(macros[slot]);
+      return type === 0x70 ? ((macro[3] ?? 0) & 15) * 256 + (macro[4] ?? 0) : undefined;
     },
     held({ profiles, profile, short }) {
       const light = bytes(profiles[profile].lighting);

@@ -33,6 +33,7 @@ import type { MouseModelKey } from "../../registry/mice";
 import { GARROW_STEPS, SELKA_STEPS, type StepFields, TORMAK_V2_STEPS } from "./buttons/step-fields";
 import type { MouseWiring } from "./context";
 import { pb318LightingPreview, tormakV2LightingGroup, tormakV2LightingPreview } from "./lighting-preview";
+import { macroStorage } from "./macro-storage";
 
 /** Facts about a model that the workspace needs in addition to its declaration. */
 export interface MouseProduct {
@@ -100,6 +101,7 @@ export const MOUSE_PRODUCTS = Object.freeze({
       createTormakV2MouseSession({
         spec: TORMAK_V2_SPEC,
         shortFeatureReader: nativeHid && ((commands) => nativeHid.tormakV2ReadShort(commands)),
+        ...macroStorage(TORMAK_V2_SPEC.modelKey),
       }),
     assignments: TORMAK_V2_BUTTON_ASSIGNMENTS,
     functions: {

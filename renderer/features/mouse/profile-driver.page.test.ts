@@ -73,7 +73,7 @@ test.each(FAMILIES)("%s gets a whole profile, and the previous one again", async
 });
 
 test("if a profile lacks a button's macro, the button doesn't play the previous profile's", async () => {
-  const { mouse, profileWith, take } = await openProfiles("TORMAK_V2");
+  const { mouse, settings, profileWith, take } = await openProfiles("TORMAK_V2");
   const withMacro = (macro: ContextMacro | null) =>
     profileWith(({ buttons }) => {
       Object.assign(buttons.assignments[3] ?? {}, { type: 0x70, param: 0x010204, bytes: [0x70, 4, 2, 1] });
@@ -84,7 +84,7 @@ test("if a profile lacks a button's macro, the button doesn't play the previous 
   await take(withMacro(MACRO));
   expect(actions()).toBe(1);
   await take(unknown);
-  expect(actions()).toBe(0);
+  expect([actions(), settings().buttons.macros[3]]).toEqual([0, null]);
 });
 
 test("a profile that the mouse already has isn't written again", async () => {
@@ -188,6 +188,27 @@ test("a mouse that can't report its macros gets them again when it reconnects, a
   expect(await controller.connect({ request: false })).toBe(true);
   await take(data);
   expect((again.memory() as { macros: Record<number, Uint8Array> }).macros[4]).toEqual(written);
+});
+
+test("the page still knows the other onboard profile's macro after it was reloaded", async () => {
+  const { mouse, controller, settings, profileWith, take } = await openProfiles("TORMAK_V2");
+  const withMacro = (value: number) =>
+    profileWith(({ buttons }) => {
+      Object.assign(buttons.assignments[3] ?? {}, { type: 0x70, param: 0x010204, bytes: [0x70, 4, 2, 1] });
+      buttons.macros[3] = { name: "", contexts: [{ status: 0, type: 1, value, delay: 20 }] };
+    });
+  const shown = () => (settings().buttons.macros[3] as ContextMacro | null)?.contexts[0]?.value;
+  await take(withMacro(4));
+  mouse.press("profile");
+  await expect.poll(shown).toBeUndefined();
+  await take(withMacro(5));
+  // A new session starts, as after a reload.
+  await controller.selectModel("SELKA");
+  await controller.selectModel("TORMAK_V2");
+  expect(await controller.connect({ request: false })).toBe(true);
+  expect(shown()).toBe(5);
+  mouse.press("profile");
+  await expect.poll(shown).toBe(4);
 });
 
 test("an active DPI stage that is off in a profile stays off", async () => {

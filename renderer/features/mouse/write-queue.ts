@@ -94,7 +94,8 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
 
   function showReading(settings: MouseSettings, mouse: MouseSession): void {
     if (mouse !== session()) return;
-    held = held ? withUnreadActions(settings, held) : settings;
+    // If a mouse can't report its macros, its session remembers them.
+    held = held && !mouse.hasMacro ? withUnreadActions(settings, held) : settings;
     state.settings = waiting.reduce((shown, { options }) => options.shows?.(shown) ?? shown, held);
   }
 

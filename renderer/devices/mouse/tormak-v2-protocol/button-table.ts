@@ -71,9 +71,45 @@ export function parseTormakV2ButtonTable(
   });
 }
 
-/** Returns the macro slot of a button entry. There are more entries than slots, so the last entries share one. */
+/** Returns the usual macro slot of a button entry. There are more entries than slots, so the last entries share one. */
 export function macroSlot(index: number, { macroSlots = 12 }: MouseSpec): number {
   return clampWhole(index + 1, 1, macroSlots);
+}
+
+/**
+ * Returns a copy of the table in which each button plays its usual macro slot, even if it has the spare one on this
+ * onboard profile. So a profile's actions are the same on both.
+ */
+export function withUsualMacroSlots(table: Uint8Array, spec: MouseSpec): Uint8Array {
+  const usual = table.slice();
+  for (const { index } of spec.buttons) {
+    if (heldMacroSlot(table, index) === spareMacroSlot(index, spec)) {
+      usual[ENTRY_BYTES * index + 1] = macroSlot(index, spec);
+    }
+  }
+  return usual;
+}
+
+/**
+ * Returns the macro slot that a button can use on the onboard profile with the table `own`. Both profiles share the
+ * slots, so a button uses its spare one if the other profile's button has the usual one.
+ */
+export function freeMacroSlot(index: number, own: Uint8Array, other: Uint8Array, spec: MouseSpec): number {
+  const [usual, spare] = [macroSlot(index, spec), spareMacroSlot(index, spec)];
+  const taken = heldMacroSlot(other, index);
+  return taken === usual || (taken !== spare && heldMacroSlot(own, index) === spare) ? spare : usual;
+}
+
+/** Returns the slot of the macro that a button plays, or null if it has another action. */
+export function heldMacroSlot(table: Uint8Array, index: number): number | null {
+  const [type, slot = 0] = table.subarray(ENTRY_BYTES * index);
+  return type === TORMAK_V2_BUTTON_TYPES.macro ? slot : null;
+}
+
+/** Returns a second slot for a button. No other button has it, because Left click never plays a macro. */
+function spareMacroSlot(index: number, spec: MouseSpec): number {
+  const { macroSlots = 12 } = spec;
+  return ((macroSlot(index, spec) + macroSlots / 2 - 1) % macroSlots) + 1;
 }
 
 /** Returns the four bytes of an entry for this action. */

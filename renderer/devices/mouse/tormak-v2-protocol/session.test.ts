@@ -127,6 +127,41 @@ test("macros are remembered, because the mouse can't report them", async () => {
   expect((await session.readSettings()).buttons.macros[3]).toBeNull();
 });
 
+test("a button's macro on one onboard profile is never another one's", async () => {
+  const { session, mouse } = await connected();
+  const { memory } = firmwareOf(mouse);
+  const macro = (value: number) => ({ name: "", contexts: [{ status: 0, type: 1, value, delay: 0 }] });
+  /** Returns the first key that the back button plays on each onboard profile. */
+  const played = () => {
+    const { profiles, macros } = memory.call(mouse.firmware);
+    return profiles.map(({ buttons }) => (buttons[12] === 0x70 ? macros[buttons[13] ?? 0]?.[5] : undefined));
+  };
+  const assign = async (value: number) => {
+    await session.setMacro(3, macro(value));
+    await session.setButtonAssignment(3, { type: 0x70 });
+  };
+  await assign(4);
+  await session.setProfile(1);
+  expect((await session.readSettings()).buttons.macros[3]).toBeNull();
+  await assign(5);
+  expect(played()).toEqual([4, 5]);
+  expect((await session.readSettings()).buttons).toMatchObject({
+    assignments: { 3: { bytes: [0x70, 4, 2, 1] } },
+    macros: { 3: macro(5) },
+  });
+  await session.setProfile(0);
+  expect((await session.readSettings()).buttons.macros[3]).toEqual(macro(4));
+  await assign(6);
+  await session.clearMacro(3);
+  expect(played()).toEqual([0, 5]);
+
+  // Earlier versions used the same macro for both.
+  for (const { buttons } of memory.call(mouse.firmware).profiles) buttons.set([0x70, 4, 2, 1], 12);
+  await session.setProfile(1);
+  await session.setMacro(3, macro(7));
+  expect(played()).toEqual([0, 7]);
+});
+
 test("after the user switches the profile or stage on the mouse, changes go to the new one", async () => {
   const { session, mouse, events } = await connected();
   mouse.press("profile");

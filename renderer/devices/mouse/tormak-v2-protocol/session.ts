@@ -44,7 +44,7 @@ import {
   writeStageCount,
 } from "./lighting-table";
 import * as setters from "./setters";
-import { buildTormakV2Settings, entryShortcut, type ShortValues } from "./settings-record";
+import { buildTormakV2Settings, entryShortcut, macroKey, type ShortValues } from "./settings-record";
 import * as transfers from "./transfers";
 
 /** The length that the lighting table declares. */
@@ -57,6 +57,10 @@ export interface TormakV2SessionOptions {
   spec: MouseSpec;
   navigatorRef?: HidNavigator;
   shortFeatureReader?: ShortFeatureReader | null | undefined;
+  /** The macros that earlier sessions have written, by `macroKey`. */
+  macros?: ReadonlyMap<number, ContextMacro>;
+  /** Stores all macros after a change. */
+  storeMacros?(macros: ReadonlyMap<number, ContextMacro>): void;
 }
 
 export function createTormakV2MouseSession(options: TormakV2SessionOptions): TormakV2MouseSession {
@@ -80,12 +84,15 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
   busyUntil = 0;
   /** Number of changes that the user has made on the mouse itself. */
   notices = 0;
-  readonly macroCache = new Map<number, ContextMacro>();
-  /** Button entries whose macros were written since the mouse was connected. */
+  /** The macros that were written to the mouse, by `macroKey`. */
+  readonly macroCache: Map<number, ContextMacro>;
+  readonly storeMacros: TormakV2SessionOptions["storeMacros"];
+  /** Keys of the macros that were written since the mouse was connected. */
   readonly writtenMacros = new Set<number>();
   readonly #tasks = new DeviceTasks(this.held);
 
-  constructor({ spec, navigatorRef = navigator, shortFeatureReader }: TormakV2SessionOptions) {
+  constructor(options: TormakV2SessionOptions) {
+    const { spec, navigatorRef = navigator, shortFeatureReader } = options;
     super();
     if (!spec?.modelKey || !spec.shortReportId || !spec.longReportId) {
       throw new Error("A TORMAK V2 product spec is required.");
@@ -93,6 +100,8 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
     this.spec = spec;
     this.navigator = navigatorRef;
     this.shortFeatureReader = typeof shortFeatureReader === "function" ? shortFeatureReader : null;
+    this.macroCache = new Map(options.macros);
+    this.storeMacros = options.storeMacros;
   }
 
   matchesIdentity(device: HIDDevice): boolean {
@@ -327,9 +336,9 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
     return setters.setShortcut(this, index, contexts);
   }
 
-  /** Returns the macro that this session has written. The mouse can't report its macros. */
+  /** Returns the macro that was written last. The mouse can't report its macros. */
   async readMacro(index: number): Promise<ContextMacro | null> {
-    return structuredClone(this.macroCache.get(this.#entry(index)) ?? null);
+    return structuredClone(this.macroCache.get(this.#macroKey(index)) ?? null);
   }
 
   /**
@@ -337,7 +346,7 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
    * it, or this may be another mouse.
    */
   hasMacro(index: number): boolean {
-    return this.writtenMacros.has(this.#entry(index));
+    return this.writtenMacros.has(this.#macroKey(index));
   }
 
   setMacro(index: number, macro: ContextMacro) {
@@ -400,6 +409,10 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
 
   #entry(index: number): number {
     return clampWhole(index, 0, this.spec.buttonCount - 1);
+  }
+
+  #macroKey(index: number): number {
+    return macroKey(this.activeProfile ?? 0, this.#entry(index), this.spec);
   }
 
   #forget(): void {

@@ -3,7 +3,7 @@ import { pause } from "../../hid/pause";
 import { TormakV2ProtocolError, TormakV2UnsupportedError } from "../errors";
 import type { StageChange } from "../mouse-session";
 import type { ButtonAction, ContextMacro, DpiLighting, KeyContext, MouseLighting } from "../mouse-settings";
-import { ENTRY_BYTES, macroSlot, TORMAK_V2_BUTTON_TYPES } from "./button-table";
+import { ENTRY_BYTES, freeMacroSlot, heldMacroSlot, macroSlot, TORMAK_V2_BUTTON_TYPES } from "./button-table";
 import { TORMAK_V2_COMMANDS, TORMAK_V2_LENGTHS } from "./frames";
 import {
   AXES_APART,
@@ -15,7 +15,7 @@ import {
 } from "./lighting-table";
 import { encodeTormakV2Macro } from "./macro-table";
 import type { TormakV2MouseSession } from "./session";
-import type { ShortValues } from "./settings-record";
+import { macroKey, type ShortValues } from "./settings-record";
 import { TORMAK_V2_SAVE_POLL_MS, TORMAK_V2_SAVE_SETTLE_MS, writeUndisturbed } from "./transfers";
 
 const SENSOR_BYTES: Readonly<Partial<Record<string, number>>> = {
@@ -154,7 +154,10 @@ export function setButtonAssignment(
   const entry = clampWhole(index, 0, session.spec.buttonCount - 1);
   return session.enqueue(async () => {
     const bytes = session.assignmentBytes(entry, value);
-    await session.updateButtonsRaw((table) => table.set(bytes, ENTRY_BYTES * entry));
+    const [type, slot] = bytes;
+    const playsOwn = type === TORMAK_V2_BUTTON_TYPES.macro && slot === macroSlot(entry, session.spec);
+    const written = playsOwn ? bytes.with(1, (await findMacroSlot(session, entry)).slot) : bytes;
+    await session.updateButtonsRaw((table) => table.set(written, ENTRY_BYTES * entry));
     return bytes;
   });
 }
@@ -173,6 +176,14 @@ export async function setShortcut(
   });
 }
 
+/** Reads the active onboard profile's buttons and returns them with the macro slot that this button can use there. */
+async function findMacroSlot(session: TormakV2MouseSession, entry: number) {
+  const profile = await session.currentProfile();
+  const buttons = await session.readButtonsRaw(profile);
+  const other = await session.readButtonsRaw(1 - profile);
+  return { profile, buttons, slot: freeMacroSlot(entry, buttons, other, session.spec) };
+}
+
 /** Writes a macro. The session remembers it, because the mouse can't report its macros. */
 export async function setMacro(
   session: TormakV2MouseSession,
@@ -181,7 +192,7 @@ export async function setMacro(
 ): Promise<ContextMacro | null> {
   const entry = clampWhole(index, 0, session.spec.buttonCount - 1);
   const kept = macro && { name: String(macro.name ?? ""), contexts: structuredClone(macro.contexts ?? []) };
-  const table = encodeTormakV2Macro({ slot: macroSlot(entry, session.spec), contexts: kept?.contexts ?? [] });
+  const table = encodeTormakV2Macro({ contexts: kept?.contexts ?? [] });
   const write = async () => {
     await session.writeLongRaw(TORMAK_V2_COMMANDS.macro, table, TORMAK_V2_LENGTHS.macro);
     session.busyUntil = performance.now() + 2 * TORMAK_V2_SAVE_SETTLE_MS;
@@ -189,10 +200,19 @@ export async function setMacro(
     await pause(TORMAK_V2_SAVE_POLL_MS);
   };
   return session.enqueue(async () => {
+    const { profile, buttons, slot } = await findMacroSlot(session, entry);
+    const usual = macroSlot(entry, session.spec);
+    table[0] = slot;
     await writeUndisturbed(session, write);
-    session.writtenMacros.add(entry);
-    if (kept) session.macroCache.set(entry, kept);
-    else session.macroCache.delete(entry);
+    // Earlier versions let the buttons of both onboard profiles play the same macro.
+    if (slot !== usual && heldMacroSlot(buttons, entry) === usual) {
+      await session.writeButtonsRaw(profile, buttons.with(ENTRY_BYTES * entry + 1, slot));
+    }
+    const key = macroKey(profile, entry, session.spec);
+    session.writtenMacros.add(key);
+    if (kept) session.macroCache.set(key, kept);
+    else session.macroCache.delete(key);
+    session.storeMacros?.(session.macroCache);
     return structuredClone(kept);
   });
 }

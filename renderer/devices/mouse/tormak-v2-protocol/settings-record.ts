@@ -2,7 +2,7 @@ import { clampWhole } from "../../hid/bytes";
 import { absentFeatures, absentTriggers } from "../absent-features";
 import type { ContextMacro, KeyContext, MouseSettings } from "../mouse-settings";
 import type { MouseSpec } from "../mouse-spec";
-import { parseTormakV2ButtonTable, TORMAK_V2_BUTTON_TYPES } from "./button-table";
+import { parseTormakV2ButtonTable, TORMAK_V2_BUTTON_TYPES, withUsualMacroSlots } from "./button-table";
 import { parseTormakV2LightingTable } from "./lighting-table";
 
 /** The values that all onboard profiles share, four bytes each. */
@@ -18,7 +18,7 @@ export interface TormakV2Readings {
   short: ShortValues;
   lighting: Uint8Array;
   buttons: Uint8Array;
-  /** Macros written by this session, by button entry. The mouse can't report them. */
+  /** The macros that were written, by `macroKey`. The mouse can't report them. */
   macros: ReadonlyMap<number, ContextMacro>;
 }
 
@@ -26,10 +26,15 @@ export function entryShortcut([type, modifier = 0, key = 0]: readonly number[]):
   return type === TORMAK_V2_BUTTON_TYPES.keyboard ? [{ type: modifier, value: key }] : null;
 }
 
+/** Returns the key of a button's macro on an onboard profile, among all macros of the mouse. */
+export function macroKey(profile: number, entry: number, { buttonCount }: MouseSpec): number {
+  return buttonCount * profile + entry;
+}
+
 export function buildTormakV2Settings(readings: TormakV2Readings): MouseSettings {
   const { spec, profile, short, macros } = readings;
   const table = parseTormakV2LightingTable(readings.lighting, spec);
-  const assignments = parseTormakV2ButtonTable(readings.buttons, spec);
+  const assignments = parseTormakV2ButtonTable(withUsualMacroSlots(readings.buttons, spec), spec);
   const [lod, angleSnapping, rippleControl, motionSync] = short.sensor;
   return {
     modelKey: spec.modelKey,
@@ -52,7 +57,9 @@ export function buildTormakV2Settings(readings: TormakV2Readings): MouseSettings
       assignments,
       shortcuts: assignments.map(({ bytes }) => entryShortcut(bytes)),
       macros: assignments.map(({ index, type }) =>
-        type === TORMAK_V2_BUTTON_TYPES.macro ? structuredClone(macros.get(index) ?? null) : null,
+        type === TORMAK_V2_BUTTON_TYPES.macro
+          ? structuredClone(macros.get(macroKey(profile, index, spec)) ?? null)
+          : null,
       ),
       trigger: absentTriggers(),
     },
