@@ -165,6 +165,19 @@ test("a DPI stage that was chosen on the mouse is kept even if the mouse has ref
   expect(controller.withOwnDpiStage(first).tormakMouse).toMatchObject({ currentDpiStage });
 });
 
+test("a DPI stage that was chosen just before the page closed is kept, though the mouse has another one", async () => {
+  const { state, controller, snapshot } = await openProfiles("SELKA");
+  const first = { id: "first", name: "first", data: snapshot() };
+  state.profiles.push(first);
+  state.activeProfileIds.SELKA = "first";
+  controller.keepProfileSlot();
+  document.querySelector<HTMLElement>("#tormakMouseDpiStages .tormak-dpi-row:nth-child(4) button")?.click();
+  first.data = snapshot();
+  window.dispatchEvent(new Event("pagehide"));
+  expect(controller.withOwnDpiStage(first).tormakMouse).toMatchObject({ currentDpiStage: 3 });
+  await controller.profileDriver.settled?.();
+});
+
 test("a mouse that can't report its macros gets them again when it reconnects, as they may have changed", async () => {
   const { mouse, bench, controller, profileWith, take } = await openProfiles("TORMAK_V2");
   const data = profileWith(({ buttons }) => {

@@ -37,18 +37,23 @@ export interface ProfileSlot {
 const SLOT_STORAGE_PREFIX = "ov-mouse-slot:";
 const PROFILE_STORAGE_PREFIX = "ov-mouse-profile:";
 
-export function createProfileSlot({ ports, product, session, parts }: MouseContext): ProfileSlot {
+export function createProfileSlot({ state, ports, product, session, parts }: MouseContext): ProfileSlot {
   let holdsProfile = false;
   let isSettled = false;
   const storageKey = () => SLOT_STORAGE_PREFIX + product().spec.modelKey;
   const profileKey = () => PROFILE_STORAGE_PREFIX + product().spec.modelKey;
   const currentSlot = () => parts.heldSettings()?.hardwareProfile ?? null;
 
-  /** Remembers which profile the mouse has, and that profile's DPI stage. */
+  /**
+   * Remembers which profile the mouse has, and that profile's DPI stage. If the user has chosen a stage on the page that
+   * the mouse doesn't have yet, this is the mouse's.
+   */
   function noteProfile(): void {
     if (!isSettled) return;
     const { id, data } = ports.activeProfile(product().spec.modelKey) ?? {};
-    const { currentDpiStage } = (data?.tormakMouse ?? {}) as Partial<MouseSettings>;
+    const held = parts.heldSettings();
+    const isWaiting = held && held.currentDpiStage !== state.settings.currentDpiStage;
+    const { currentDpiStage } = (isWaiting ? held : (data?.tormakMouse ?? {})) as Partial<MouseSettings>;
     writeStored(profileKey(), { id, currentDpiStage });
   }
   // A closed page isn't notified when the mouse is disconnected.
