@@ -71,17 +71,17 @@ export function createDpiStages({ state, product, session, parts }: MouseContext
   }
 
   function edit(index: number, change: StageChange): void {
-    const { x, y, color, enabled = true } = { ...(state.settings.dpiStages[index] as DpiStage), ...change };
-    const record = { x, y, color, enabled };
     const shows = (settings: MouseSettings): MouseSettings => ({
       ...settings,
-      dpiStages: settings.dpiStages.map((stage) => (stage.index === index ? { ...stage, ...record } : stage)),
+      dpiStages: settings.dpiStages.map((stage) => (stage.index === index ? { ...stage, ...change } : stage)),
     });
     const write = async () => {
       await checkSlot();
-      await session().setDpiStage(index, record);
+      const { x, y, color, enabled = true } = state.settings.dpiStages[index] as DpiStage;
+      await session().setDpiStage(index, { x, y, color, enabled });
     };
-    void parts.mutate(`DPI stage ${index + 1}`, write, { shows });
+    const label = `DPI stage ${index + 1}`;
+    void parts.mutate(label, write, { replaces: `${label} ${Object.keys(change)}`, shows });
     renderDpiStages();
   }
 

@@ -55,6 +55,38 @@ test("quick changes of the lighting don't undo one another", async () => {
   expect(lighting()).toMatchObject({ mode: 3, extended: { breathingSpeed: 4, breathingColorCount: 5 } });
 });
 
+test("changes made while another onboard profile is being read don't bring the former one's settings", async () => {
+  const { mouse, controller, status, workspace } = await connectedMouse("TORMAK_V2", "dpi");
+  const lighting = () => (mouse.memory() as { profiles: { lighting: Uint8Array }[] }).profiles[1]?.lighting;
+  const memory = mouse.memory() as { profiles: { lighting: Uint8Array }[] };
+  // The other profile has another DPI in stage 2, and another effect.
+  for (const [byte, value] of [
+    [6, 49],
+    [14, 49],
+    [45, 9],
+  ] as const)
+    memory.profiles[1]?.lighting.set([value], byte);
+  mouse.firmware.restore(memory);
+  mouse.press("profile");
+  await expect.poll(status, { interval: 0 }).toMatch(/^Reading/);
+  for (const [selector, value] of [
+    ["#tormakMouseDpiStages .tormak-dpi-row:nth-child(2) [type=color]", "#123456"],
+    ["#tormakMouseLightingColor", "#00ff00"],
+  ] as const) {
+    const field = workspace.querySelector(selector) as HTMLInputElement;
+    field.value = value;
+    field.dispatchEvent(new Event("change", { bubbles: true }));
+  }
+  await controller.profileDriver.settled?.();
+  const held = lighting();
+  expect([held?.[6], held?.[14], held?.[45], held?.slice(24, 27)]).toEqual([
+    49,
+    49,
+    9,
+    Uint8Array.of(0x12, 0x34, 0x56),
+  ]);
+});
+
 test("a failed change is reported, and the next ones are still written", async () => {
   const { mutate, write, writesSettled, state, done } = await openQueue("PB318");
   void mutate("Left click", () => Promise.reject(new Error("Not that one.")));

@@ -15,8 +15,8 @@ export interface WriteOptions {
    */
   replaces?: string;
   /**
-   * Returns the settings with this change. They are used at once and until the write has ended, so that the next change
-   * of the same record includes this one.
+   * Returns the settings with this change. They are used at once and until the write has ended. Change nothing else: if
+   * the mouse switches to another onboard profile before the write, these are that one's settings.
    */
   shows?: (settings: MouseSettings) => MouseSettings;
 }
@@ -179,11 +179,13 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
     },
 
     async changeLighting(change) {
-      const { lighting } = state.settings;
-      const next = { ...lighting, ...change, extended: { ...lighting.extended, ...change.extended } };
-      const written = mutate("Mouse lighting", () => session().setDecorationLighting(next), {
-        shows: (settings) => ({ ...settings, lighting: next }),
+      const shows = ({ lighting, ...settings }: MouseSettings): MouseSettings => ({
+        ...settings,
+        lighting: { ...lighting, ...change, extended: { ...lighting.extended, ...change.extended } },
       });
+      const write = () => session().setDecorationLighting(state.settings.lighting);
+      const fields = Object.keys({ ...change, ...change.extended });
+      const written = mutate("Mouse lighting", write, { replaces: `Mouse lighting ${fields}`, shows });
       parts.renderLighting();
       return written;
     },
