@@ -11,13 +11,13 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
   const { state, ports, product, session, parts } = context;
   const modelKey = () => product().spec.modelKey;
   /** The polling rate of the profile on the page, and the mouse's own if its connection is too slow for that. */
-  let tooFast: { wanted: number; held: number } | null = null;
+  let tooFast: { model: string; wanted: number; held: number } | null = null;
 
   /** Returns the settings to save. A profile keeps its rate while the mouse is on a slower cable or receiver. */
   function settingsToSave(): MouseSettings {
     const { settings } = state;
-    // The user has chosen another rate.
-    if (settings.reportRate !== tooFast?.held) tooFast = null;
+    // The user has chosen another rate, or opened another model.
+    if (settings.reportRate !== tooFast?.held || tooFast.model !== modelKey()) tooFast = null;
     return tooFast ? { ...settings, reportRate: tooFast.wanted } : settings;
   }
 
@@ -49,7 +49,8 @@ export function createProfileDriver(context: MouseContext): ProfileDriver {
       if (!wanted) return false;
       state.settings = stagedOn(state.settings, wanted, context);
       const [rate, held] = [wanted.reportRate, state.settings.reportRate];
-      tooFast = rate !== held && product().spec.pollingRates?.includes(rate) ? { wanted: rate, held } : null;
+      const isTooFast = rate !== held && product().spec.pollingRates?.includes(rate);
+      tooFast = isTooFast ? { model: modelKey(), wanted: rate, held } : null;
       parts.render();
       if (!silent) ports.log("Mouse profile loaded", `${product().spec.displayName} settings staged.`);
       return true;

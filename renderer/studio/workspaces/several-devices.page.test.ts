@@ -189,11 +189,14 @@ test.each([0, 300, 1000])(
 test("a profile keeps its polling rate while its mouse is on a slower cable", async () => {
   const { bench, page, profile, click, unplug, rests } = await openWithAllDevices();
   const receiver = { granted: true, link: "receiver" };
+  const open = async (model: string) => {
+    await page.hub.openDeviceHub();
+    click(model);
+    await rests();
+  };
   await bench.plug(GARROW, receiver);
   await rests();
-  await page.hub.openDeviceHub();
-  click(GARROW);
-  await rests();
+  await open(GARROW);
   const choose = async (rate: number) => {
     document.querySelector<HTMLElement>(`[data-mouse-poll-rate="${rate}"]`)?.click();
     await rests();
@@ -211,6 +214,12 @@ test("a profile keeps its polling rate while its mouse is on a slower cable", as
   document.getElementById("tormakMouseMotionSync")?.click();
   await rests();
   expect(rate()).toBe(8000);
+  // Another model's first profile doesn't get this rate.
+  await bench.plug("SELKA", { granted: true });
+  await rests();
+  await open("SELKA");
+  expect(profile("default:SELKA")?.data.tormakMouse).toMatchObject({ reportRate: 1000 });
+  await open(GARROW);
   unplug(GARROW);
   await rests();
   const { stores } = (await bench.plug(GARROW, receiver)).firmware.memory() as { stores: Uint8Array[] };
