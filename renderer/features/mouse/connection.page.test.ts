@@ -119,3 +119,23 @@ test("a Garrow PRO on its cable is found although its receiver is connected too"
   document.getElementById("tormakMouseConnectButton")?.click();
   await expect.poll(controller.connected).toBe(true);
 });
+
+test.each([
+  [4, true, [9]],
+  [99, false, []],
+])(
+  "%i answers are lost when the user switches the onboard profile on the mouse",
+  async (times, isThere, saved) => {
+    const { controller, mouse, savedProfiles } = await connectedMouse("TORMAK_V2", "lighting");
+    controller.keepProfileSlot();
+    const memory = mouse.memory() as { profiles: { lighting: Uint8Array }[] };
+    memory.profiles[1]?.lighting.set([9], 45);
+    mouse.firmware.restore(memory);
+    mouse.fail("lose-reply", { times });
+    mouse.press("profile");
+    await expect.poll(() => savedProfiles.length > 0 || !controller.connected()).toBe(true);
+    // The page never goes on with the former profile's settings.
+    const modes = savedProfiles.map(({ lighting }) => lighting.mode);
+    expect([controller.connected(), modes]).toEqual([isThere, saved]);
+  },
+);

@@ -65,11 +65,26 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
     state.settings = { ...state.settings, identity, connection, battery, version, password };
   }
 
-  /** Reads the mouse again after the user has switched the onboard profile on it. */
+  /**
+   * Reads the mouse again after the user has switched the onboard profile on it. If that fails, it is disconnected,
+   * because the settings on the page belong to the former one.
+   */
   async function readOtherSlot(): Promise<void> {
+    const { session } = device;
     const before = parts.heldSettings();
     await parts.writesSettled();
-    if (before && parts.heldSettings() === before && (await parts.refresh())) parts.followSlot();
+    if (!before || parts.heldSettings() !== before) return;
+    await parts.withoutWrites(`Reading the verified ${name()} configuration…`, async () => {
+      try {
+        parts.showReading(await session.readSettings(), session);
+      } catch (error) {
+        ports.log(`${name()} read failed`, texts.errorMessage(error));
+        await parts.readAfterFailure(session, error);
+      }
+    });
+    if (!session.connected) return;
+    parts.setActionMessage("Settings read from the mouse");
+    parts.followSlot();
   }
 
   const handlers: { [Type in MouseEvent["type"]]?: (event: Extract<MouseEvent, { type: Type }>) => void } = {
