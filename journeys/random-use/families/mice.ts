@@ -248,6 +248,12 @@ function flag(
   };
 }
 
+/** Returns the settings that each onboard slot may have separately. */
+function ofSlot(mouse: Mouse): string[] {
+  const ofSome = ["lift-off distance", "stage 3", "lighting", "DPI indicator", "light effect"];
+  return [...Object.keys(settings(mouse)), ...ofSome];
+}
+
 /** Settings that only some mice have. */
 function settingsOfSome(mouse: Mouse): Record<string, Setting> {
   const { liftOff, slots } = mouse;
@@ -266,16 +272,7 @@ function settingsOfSome(mouse: Mouse): Record<string, Setting> {
         at: "Overview",
         options: Object.fromEntries(slots.map((slot) => [slot, undefined])),
         // The profile moves to this slot and gets its settings.
-        sets: Object.fromEntries(
-          [
-            ...Object.keys(settings(mouse)),
-            "lift-off distance",
-            "stage 3",
-            "lighting",
-            "DPI indicator",
-            "light effect",
-          ].map((name) => [name, null]),
-        ),
+        sets: Object.fromEntries(ofSlot(mouse).map((name) => [name, null])),
         choose: (hands, option) => hands.pick(":has(> #tormakMouseHardwareProfile)", option),
         stored: () => undefined,
         held: () => undefined,
@@ -427,6 +424,7 @@ export const MICE_IN_USE: Family = {
     dpi: ["active DPI stage"],
     "dpi-up": ["active DPI stage"],
     "dpi-down": ["active DPI stage"],
+    profile: ofSlot(MICE.TORMAK_V2 as Mouse),
     move: [],
     power: [],
   },
