@@ -74,6 +74,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
     const before = parts.heldSettings();
     await parts.writesSettled();
     if (!before || parts.heldSettings() !== before) return;
+    state.problem = "";
     await parts.withoutWrites(`Reading the verified ${name()} configuration…`, async () => {
       try {
         parts.showReading(await session.readSettings(), session);
