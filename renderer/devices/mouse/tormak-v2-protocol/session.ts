@@ -256,8 +256,8 @@ export class TormakV2MouseSession extends HeldMouse implements MouseSession {
     );
   }
 
-  updateButtonsRaw(change: (table: Uint8Array) => void): Promise<Uint8Array> {
-    return transfers.updateTable(this, "buttons", change);
+  updateButtonsRaw(change: (table: Uint8Array) => void, profile: number | null = null): Promise<Uint8Array> {
+    return transfers.updateTable(this, "buttons", change, profile);
   }
 
   assignmentBytes(index: number, value: ButtonAction): number[] {

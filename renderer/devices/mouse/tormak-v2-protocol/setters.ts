@@ -156,8 +156,9 @@ export function setButtonAssignment(
     const bytes = session.assignmentBytes(entry, value);
     const [type, slot] = bytes;
     const playsOwn = type === TORMAK_V2_BUTTON_TYPES.macro && slot === macroSlot(entry, session.spec);
-    const written = playsOwn ? bytes.with(1, (await findMacroSlot(session, entry)).slot) : bytes;
-    await session.updateButtonsRaw((table) => table.set(written, ENTRY_BYTES * entry));
+    const profile = await session.currentProfile();
+    const written = playsOwn ? bytes.with(1, (await findMacroSlot(session, profile, entry)).slot) : bytes;
+    await session.updateButtonsRaw((table) => table.set(written, ENTRY_BYTES * entry), profile);
     return bytes;
   });
 }
@@ -176,12 +177,11 @@ export async function setShortcut(
   });
 }
 
-/** Reads the active onboard profile's buttons and returns them with the macro slot that this button can use there. */
-async function findMacroSlot(session: TormakV2MouseSession, entry: number) {
-  const profile = await session.currentProfile();
+/** Returns the macro slot that a button can use on an onboard profile, and the one that it plays, or null. */
+async function findMacroSlot(session: TormakV2MouseSession, profile: number, entry: number) {
   const buttons = await session.readButtonsRaw(profile);
   const other = await session.readButtonsRaw(1 - profile);
-  return { profile, buttons, slot: freeMacroSlot(entry, buttons, other, session.spec) };
+  return { slot: freeMacroSlot(entry, buttons, other, session.spec), held: heldMacroSlot(buttons, entry) };
 }
 
 /** Writes a macro. The session remembers it, because the mouse can't report its macros. */
@@ -200,13 +200,14 @@ export async function setMacro(
     await pause(TORMAK_V2_SAVE_POLL_MS);
   };
   return session.enqueue(async () => {
-    const { profile, buttons, slot } = await findMacroSlot(session, entry);
+    const profile = await session.currentProfile();
+    const { slot, held } = await findMacroSlot(session, profile, entry);
     const usual = macroSlot(entry, session.spec);
     table[0] = slot;
     await writeUndisturbed(session, write);
     // Earlier versions let the buttons of both onboard profiles play the same macro.
-    if (slot !== usual && heldMacroSlot(buttons, entry) === usual) {
-      await session.writeButtonsRaw(profile, buttons.with(ENTRY_BYTES * entry + 1, slot));
+    if (slot !== usual && held === usual) {
+      await session.updateButtonsRaw((table) => table.set([slot], ENTRY_BYTES * entry + 1), profile);
     }
     const key = macroKey(profile, entry, session.spec);
     session.writtenMacros.add(key);

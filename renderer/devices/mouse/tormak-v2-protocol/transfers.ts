@@ -140,13 +140,14 @@ export async function readTable(
   }
 }
 
-/** Reads a table, changes a copy, and writes it back to the same profile. */
+/** Reads a table, changes a copy, and writes it back to the same profile, by default the active one. */
 export async function updateTable(
   session: TormakV2MouseSession,
   kind: "lighting" | "buttons",
   change: (table: Uint8Array) => void,
+  wanted: number | null = null,
 ): Promise<Uint8Array> {
-  const profile = await session.currentProfile();
+  const profile = wanted ?? (await session.currentProfile());
   const table = await (kind === "lighting"
     ? session.readLightingRaw(profile)
     : session.readButtonsRaw(profile));
