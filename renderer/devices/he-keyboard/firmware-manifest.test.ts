@@ -55,7 +55,11 @@ test.each(CASES)(
 );
 
 test("nothing is offered without its image", () => {
-  const without: ShippedImages[] = [{}, { ov75he: { sha256: "" }, "vo61he-al": { sha256: "none" } }];
+  const without: (ShippedImages | null)[] = [
+    null,
+    {},
+    { ov75he: { sha256: "" }, "vo61he-al": { sha256: "none" } },
+  ];
   for (const images of without) {
     const manifest = createFirmwareManifest(images);
     for (const [layout, appModel, currentVersion] of CASES) {

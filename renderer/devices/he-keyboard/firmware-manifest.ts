@@ -56,8 +56,16 @@ export interface VerifiedImage {
 export type ShippedImages = Readonly<Record<string, { readonly sha256: string }>>;
 
 export interface FirmwareManifest {
+  /** Targets for all boards. Their checksums change when the list of images is loaded. */
   readonly targets: readonly FirmwareTarget[];
+  /** Takes over the list of images. If it is null, the list couldn't be loaded and nothing can be installed. */
+  includeImages(images: ShippedImages | null): void;
   firmwareTargetById(id: string): FirmwareTarget | null;
+  /**
+   * Returns the target of a saved update. As long as the list of images isn't loaded, the checksum comes from the update
+   * itself.
+   */
+  firmwareTargetOfSaved(update: { targetId: string; targetSha256: string }): FirmwareTarget | null;
   firmwareTargetForLayout(modelKey: string): FirmwareTarget | null;
   firmwareDisplayNameForBModel(model: unknown): string;
   resolveFirmwareIdentity(facts: {
@@ -86,25 +94,36 @@ const TARGETS: readonly Omit<FirmwareTarget, "sha256">[] = HE_BOARDS.map(
 );
 
 const WITHOUT_IMAGE = "This version of Studio doesn't include the firmware for this keyboard.";
+export const WITHOUT_LIST = "Studio couldn't load its list of firmware. It tries again every few seconds.";
 
-export function createFirmwareManifest(images: ShippedImages, known = TARGETS): FirmwareManifest {
-  const targets = Object.freeze(
-    known.map((target): FirmwareTarget => {
-      const sha256 = String(images[target.id]?.sha256 ?? "").toLowerCase();
-      const isThere = /^[0-9a-f]{64}$/.test(sha256);
-      return Object.freeze({
-        ...target,
-        ...(isThere ? { sha256 } : { sha256: "", withheldReason: WITHOUT_IMAGE }),
-      });
-    }),
-  );
+export function createFirmwareManifest(images: ShippedImages | null, known = TARGETS): FirmwareManifest {
+  const targets: FirmwareTarget[] = [];
+  let hasList = false;
+  const targetById = (id: string) => targets.find((target) => target.id === id) ?? null;
   const targetForLayout = (modelKey: string) => targets.find(({ layout }) => layout === modelKey) ?? null;
   const targetForProgram = (model: unknown) =>
     targets.find(({ bModel }) => bModel === normalizeFirmwareModel(model)) ?? null;
 
+  function includeImages(list: ShippedImages | null): void {
+    hasList = list !== null;
+    const withheldReason = hasList ? WITHOUT_IMAGE : WITHOUT_LIST;
+    const included = known.map((target): FirmwareTarget => {
+      const sha256 = String(list?.[target.id]?.sha256 ?? "").toLowerCase();
+      const isThere = /^[0-9a-f]{64}$/.test(sha256);
+      return Object.freeze({ ...target, ...(isThere ? { sha256 } : { sha256: "", withheldReason }) });
+    });
+    targets.splice(0, targets.length, ...included);
+  }
+  includeImages(images);
+
   return {
     targets,
-    firmwareTargetById: (id) => targets.find((target) => target.id === id) ?? null,
+    includeImages,
+    firmwareTargetById: targetById,
+    firmwareTargetOfSaved({ targetId, targetSha256 }) {
+      const target = targetById(targetId);
+      return target && !hasList ? { ...target, sha256: targetSha256 } : target;
+    },
     firmwareTargetForLayout: targetForLayout,
     firmwareDisplayNameForBModel: (model) => targetForProgram(model)?.displayName ?? "Unknown model",
 

@@ -277,10 +277,7 @@ export function createFirmwareDialogs(context: FirmwareContext): FirmwareDialogs
       if (!manifest.targets.some(({ sha256 }) => sha256)) {
         const advice = "Unplug the keyboard, then plug it in again without holding a key.";
         page.gate.setGateState("error", `This keyboard is in recovery mode. ${advice}`);
-        page.core.log(
-          "Recovery not available",
-          `This version of Studio doesn't include any firmware. ${advice}`,
-        );
+        page.core.log("Recovery not available", `${manifest.targets[0]?.withheldReason} ${advice}`);
         return true;
       }
       state.firmwareUpdate.bootloaderDevice = device;

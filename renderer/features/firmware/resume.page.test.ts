@@ -1,5 +1,6 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import type { FirmwareSession } from "../../core/state/firmware";
+import type { FirmwareManifest } from "../../devices/he-keyboard/firmware-manifest";
 import { passing, until } from "../../studio/test/time";
 import { ALUMINIUM, OLD, OV75, openFirmwareDesk } from "./test/firmware-desk";
 
@@ -39,6 +40,12 @@ test("an interrupted update shows its keyboard's model, and how it continues", a
   const { resume, phase, state, dom } = await openReloaded();
   expect([await resume(), phase(), state.layoutName]).toEqual([true, "awaiting-bootloader", OV75]);
   expect(dom.firmwareUpdateOverlay.hidden).toBe(false);
+});
+
+test("an interrupted update continues even if the list of images can't be loaded", async () => {
+  const { resume, phase, firmware } = await openReloaded();
+  (firmware as unknown as FirmwareManifest).includeImages(null);
+  expect([await resume(), phase()]).toEqual([true, "awaiting-bootloader"]);
 });
 
 test("after a reload just before the restart, the dialog offers the restart, which works at once", async () => {

@@ -93,11 +93,11 @@ export function createFirmwareRuntime({ state, page, manifest, parts }: Firmware
    * Returns why the update can't be continued, or an empty text if it can. Once the keyboard has the image, the stored
    * copy isn't needed.
    */
-  async function refusal({ targetId, stage, firmwareBytes }: FirmwareSession): Promise<string> {
-    const target = manifest.firmwareTargetById(targetId);
+  async function refusal(session: FirmwareSession): Promise<string> {
+    const target = manifest.firmwareTargetOfSaved(session);
     if (!target) return "Saved recovery target is no longer supported.";
-    if (FIRMWARE_STAGES[stage] === "app") return "";
-    return verifyFirmwareImage(firmwareBytes, target).then(() => "", errorMessage);
+    if (FIRMWARE_STAGES[session.stage] === "app") return "";
+    return verifyFirmwareImage(session.firmwareBytes, target).then(() => "", errorMessage);
   }
 
   async function savedFirmwareSession(): Promise<FirmwareSession | null> {

@@ -72,7 +72,7 @@ export function createFirmwareTransfer({ state, manifest, parts }: FirmwareConte
    * another model instead.
    */
   return async function sendFirmware(device: HIDDevice, session: FirmwareSession): Promise<boolean> {
-    const target = manifest.firmwareTargetById(session.targetId);
+    const target = manifest.firmwareTargetOfSaved(session);
     if (!target) throw new Error("The saved firmware target is unsupported.");
     const { bytes } = await verifyFirmwareImage(session.firmwareBytes, target);
     const image = prepareFirmwareTransferImage(bytes);
