@@ -283,8 +283,10 @@ describe("a keyboard that is in its bootloader", () => {
       platform,
     });
     const { bench, dom, firmware, press, phase } = await openFirmwareDesk();
-    const keyboard = await passing(bench.plug(PLASTIC, { firmware: "bootloader", granted: true }));
-    keyboard.fail("refuse-open", { times: 20 });
+    await passing(bench.plug(PLASTIC, { firmware: "bootloader", granted: true }));
+    const [device] = (await navigator.hid.getDevices()) as [HIDDevice];
+    const refused = new DOMException("Failed to open the device.", "NotAllowedError");
+    const open = vi.spyOn(device, "open").mockRejectedValue(refused);
     firmware.openFirmwareRecoveryDialog();
     dom.firmwareRecoveryModel.value = "vo61he-pl";
     dom.firmwareRecoveryModel.dispatchEvent(new Event("change"));
@@ -293,6 +295,7 @@ describe("a keyboard that is in its bootloader", () => {
     await until(() => phase() === "error");
     expect(dom.firmwareUpdateDetail.textContent).toMatch(reason);
     expect(dom.firmwareUpdatePrimaryButton.textContent).toBe(button);
+    open.mockRestore();
     await until(() => phase() === "flashing");
   });
 

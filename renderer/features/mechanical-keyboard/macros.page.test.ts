@@ -25,6 +25,17 @@ async function open(modelKey: string, decode: (image: Uint8Array) => MacroEvent[
       dom.mechanicalAddMacroAction.click();
     },
     status: () => dom.mechanicalMacroStatus.textContent,
+    /** Resolves as soon as a write begins. Looking for its status now and then could miss it. */
+    writing: () =>
+      new Promise<void>((resolve) => {
+        const status = dom.mechanicalMacroStatus;
+        const observer = new MutationObserver(() => {
+          if (status.dataset.state !== "saving") return;
+          observer.disconnect();
+          resolve();
+        });
+        observer.observe(status, { attributeFilter: ["data-state"] });
+      }),
     summary: () => dom.mechanicalMacroSummary.textContent,
     delays: () => [...dom.mechanicalMacroTimeline.querySelectorAll("input")],
     offered: () => [...dom.mechanicalMacroAction.options].map(({ text }) => text),
@@ -92,11 +103,12 @@ test("an R-Pro macro can hold keys, and the page warns about keys that are never
 });
 
 test("an edit made during a write is written right after it, even if that write fails", async () => {
-  const { keyboard, add, status, played, dom } = await open("OV75PROV2", decodeProSeriesMacros);
+  const { keyboard, add, status, writing, played, dom } = await open("OV75PROV2", decodeProSeriesMacros);
   const codes = () => played()?.map(([, code]) => code);
   keyboard.fail("ignore-write");
   add("A");
-  await expect.poll(status, { interval: 1 }).toBe("Saving…");
+  await writing();
+  expect(status()).toBe("Saving…");
   add("B");
   await expect.poll(codes).toEqual([4, 4, 5, 5]);
   await expect.poll(status).toBe("Saved");

@@ -3,7 +3,7 @@ import { nextTask } from "../../devices/hid/next-task";
 
 /** Helpers for page tests that replace the clock but also wait for things that take real time. */
 
-/** Real time for work that doesn't depend on the replaced clock, like loading a module. */
+/** Real time that may pass without any change on the page, for work like loading a module. */
 const PATIENCE_MS = 30_000;
 /** Time on the replaced clock. On a busy computer, it passes more slowly than real time. */
 const LONGEST_WAIT_MS = 60_000;
@@ -14,13 +14,22 @@ const LONGEST_WAIT_MS = 60_000;
  */
 export async function until(condition: () => unknown, within = Number.POSITIVE_INFINITY): Promise<void> {
   const begun = Date.now();
-  const patience = vi.getRealSystemTime() + PATIENCE_MS;
-  const isOver = () => vi.getRealSystemTime() > patience && Date.now() - begun > LONGEST_WAIT_MS;
-  while (!condition()) {
-    if (Date.now() - begun > within || isOver())
-      throw new Error(`The condition never became true: ${condition}`);
-    await vi.advanceTimersByTimeAsync(Math.max(20, Number.isFinite(within) ? within / 500 : 0));
-    await nextTask();
+  let lastChange = vi.getRealSystemTime();
+  const changes = new MutationObserver(() => {
+    lastChange = vi.getRealSystemTime();
+  });
+  changes.observe(document, { subtree: true, childList: true, characterData: true, attributes: true });
+  const isOver = () =>
+    vi.getRealSystemTime() - lastChange > PATIENCE_MS && Date.now() - begun > LONGEST_WAIT_MS;
+  try {
+    while (!condition()) {
+      if (Date.now() - begun > within || isOver())
+        throw new Error(`The condition never became true: ${condition}`);
+      await vi.advanceTimersByTimeAsync(Math.max(20, Number.isFinite(within) ? within / 500 : 0));
+      await nextTask();
+    }
+  } finally {
+    changes.disconnect();
   }
 }
 
