@@ -139,6 +139,7 @@ export class GarrowFirmware implements Firmware {
   press(code: string): void {
     this.#moved = performance.now();
     if (code === "power") this.#switchedOn = !this.#switchedOn;
+    if (!this.#awake) return;
     if (code === "profile") {
       this.#memory.profile = (this.#memory.profile + 1) % this.#memory.stores.length;
       this.#push([2]);
