@@ -83,8 +83,8 @@ export function createBackgroundConnect(
       if (earlier !== undefined && (page.mouse?.connected() || page.mouse?.connectionAsleep()))
         return earlier;
       // If a mouse's page is open, connect only that mouse, so that the page doesn't switch to another one.
-      const isAwaited = isOpen(family) && state.deviceLibrary.modelKey === modelKey;
-      if (!modelKey || (isOpen(family) && !isAwaited)) return false;
+      const isOtherOpen = () => isOpen(family) && state.deviceLibrary.modelKey !== modelKey;
+      if (!modelKey || isOtherOpen()) return false;
       // The mouse's cable was plugged in while its receiver is connected.
       const isHeld = page.mouse?.connected() && page.mouse.modelKey() === modelKey;
       const isLost = isHeld && (await page.mouse?.lostItsMouse());
@@ -92,13 +92,14 @@ export function createBackgroundConnect(
       return connectPeripheralInBackground({ family, modelKey, skin }, async (entry) => {
         await page.workspaces.ensureControllerForModel(modelKey);
         const { mouse } = page;
-        if (!mouse || !(await mouse.selectModel(modelKey))) return false;
-        // Meanwhile, the user may have picked another mouse of the model in the browser's list.
+        // Meanwhile, the user may have opened another mouse's page.
+        if (!mouse || isOtherOpen() || !(await mouse.selectModel(modelKey))) return false;
+        // Or the user has picked another mouse of the model in the browser's list.
         if (mouse.connected() && !isLost) return true;
         entry.skin = mouse.skin() || skin;
         page.hub.renderDeviceHub();
         const options = { request: false };
-        const connected = await (isAwaited
+        const connected = await (isOpen(family)
           ? page.workspaces.connectOpenMouse(options)
           : mouse.connect(options));
         if (!connected && mouse.connectionAsleep()) {

@@ -78,6 +78,26 @@ test.each(["SELKA", OV75])("a click on the mouse's card wins over one on %s just
   expect(profile(`default:${GARROW}`)?.data.tormakMouse).toEqual(saved);
 });
 
+test("a mouse's page stays its own if the mouse of the former page is plugged in just before it opens", async () => {
+  const { bench, page, state, click, unplug, rests } = await openWithAllDevices();
+  for (const model of [GARROW, "SELKA"]) await bench.plug(model, { granted: true });
+  await rests();
+  await page.hub.openDeviceHub();
+  click(GARROW);
+  await rests();
+
+  // The page checks for two seconds whether this mouse replaces the connected one.
+  await bench.plug(GARROW, { granted: true });
+  await page.hub.openDeviceHub();
+  click("SELKA");
+  while (state.deviceLibrary.modelKey !== "SELKA" || !page.mouse?.connected()) await pause(20);
+  unplug("SELKA");
+  await rests();
+  await pause(3000);
+  await rests();
+  expect([state.deviceLibrary.modelKey, page.mouse?.modelKey()]).toEqual(["SELKA", "SELKA"]);
+});
+
 test("a profile that is chosen while its mouse is being opened is on the mouse afterwards", async () => {
   const { bench, page, state, profiles, profile, addProfile, click, unplug, rests } =
     await openWithAllDevices();
