@@ -234,6 +234,22 @@ test("changes that weren't saved yet when the headset was unplugged are kept", a
   });
 });
 
+test("a headset gets a change that isn't saved yet and was made on the one that it replaces", async () => {
+  const page = await openProfiles({ dongle: true });
+  const { bench, controller, dom, driver, headset, profiles, settled, snapshot } = page;
+  const profile = { name: "Game", data: snapshot() };
+  profiles.busy = true;
+  dom.ovCordaAiNrToggle.click();
+  await settled();
+  const other = await bench.plug("OVCORDA", { granted: true });
+  headset?.unplug();
+  await expect.poll(controller.connected).toBe(false);
+  expect(await controller.reconnect()).toBe(true);
+  expect(other.memory()).toMatchObject({ 14: [0, 3] });
+  await driver.sync(profile, { logResult: true, isChosen: false });
+  expect(other.memory()).toMatchObject({ 14: [1, 3] });
+});
+
 test("a profile that is chosen while the headset is disconnected keeps its settings", async () => {
   const { headset, controller, snapshot, with: profileWith, take } = await openProfiles({ dongle: true });
   headset?.unplug();

@@ -66,15 +66,16 @@ type Changes = () => readonly ProfileChange[];
 export function createProfileDriver(context: HeadsetContext): ProfileDriver {
   const { ports, state, desktop, parts } = context;
 
-  async function syncFeatures({ features }: HeadsetProfile, changes: Changes): Promise<void> {
+  async function syncFeatures(profile: HeadsetProfile, changes: Changes): Promise<void> {
     const wanted = [
       [surround, "surround"],
       [aiNoiseReduction, "aiNoiseReduction"],
     ] as const;
     for (const [{ id, label }, name] of wanted) {
-      const enabled = features[name];
-      const isChanged = changes().some(({ part }) => part === `features.${name}`);
-      if (enabled === null || parts.featureSetting(id) === null || isChanged) continue;
+      await parts.settled();
+      // Write the user's latest changes too. They may have been made on a headset that this one has replaced.
+      const enabled = withChanges(profile, changes()).features[name];
+      if (enabled === null || parts.featureSetting(id) === null) continue;
       if (!(await parts.setFeatureEnabled(id, enabled))) {
         throw new Error(`${label} did not pass device readback.`);
       }
