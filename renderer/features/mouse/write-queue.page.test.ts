@@ -96,6 +96,22 @@ test("a failed change is reported, and the next ones are still written", async (
   expect(state.log.find(({ message }) => message === "Left click failed")?.detail).toBe("Not that one.");
 });
 
+test.each(["PB318", "SELKA", "TORMAK_V2"])(
+  "if the connection fails after %s has got a change, the page shows the change",
+  async (modelKey) => {
+    const { mouse, controller, refresh, writesSettled, workspace } = await openQueue(modelKey);
+    const field = workspace.querySelector("#tormakMouseMotionSync") as HTMLInputElement;
+    for (const after of [0, 1, 2, 3, 4]) {
+      mouse.fail("refuse-write", { after });
+      field.click();
+      await writesSettled();
+      const shown = field.checked;
+      expect([after, controller.connected(), await refresh()]).toEqual([after, true, true]);
+      expect([after, shown]).toEqual([after, field.checked]);
+    }
+  },
+);
+
 test("changes made while the mouse is being read are written afterwards", async () => {
   const { refresh, write, writesSettled, done } = await openQueue("PB318");
   const reading = refresh();

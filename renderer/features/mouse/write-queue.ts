@@ -139,7 +139,7 @@ export function createWriteQueue(context: MouseContext): WriteQueue {
   ): Promise<void> {
     // Waiting for a sleeping mouse again would only delay the page.
     const isAsleep = error instanceof MouseError && error.details.asleep === true;
-    const settings = isAsleep ? null : await mouse.readSettings().catch(() => null);
+    const settings = isAsleep ? null : await mouse.readSettings({ fresh: true }).catch(() => null);
     if (settings) showReading(settings, mouse);
     if (settings || mouse !== session() || !mouse.connected) return;
     await mouse.disconnect();
