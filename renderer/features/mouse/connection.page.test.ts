@@ -1,5 +1,7 @@
 import { expect, test } from "vitest";
+import { nextTask } from "../../devices/hid/next-task";
 import type { MouseSettings } from "../../devices/mouse/mouse-settings";
+import type { MouseParts } from "./context";
 import { connectedMouse } from "./test/connected-mouse";
 
 const read = (model: string) => `OV ${model} connected · settings verified`;
@@ -139,3 +141,25 @@ test.each([
     expect([controller.connected(), modes]).toEqual([isThere, saved]);
   },
 );
+
+test("the page shows the onboard profile that the user switches to on the mouse while a change is read back", async () => {
+  const { controller, mouse, workspace } = await connectedMouse("TORMAK_V2", "polling");
+  const rate = () =>
+    workspace.querySelector<HTMLElement>('#tormakMousePollRates [aria-pressed="true"]')?.dataset
+      .mousePollRate;
+  const { refresh, writesSettled } = controller as unknown as MouseParts;
+  const faults: unknown[] = [];
+  for (let after = 1; after < 16; after += 1) {
+    workspace.querySelector<HTMLElement>(`[data-mouse-poll-rate="${after % 2 ? 125 : 500}"]`)?.click();
+    const begun = mouse.exchanges;
+    for (let turn = 0; turn < 300 && mouse.exchanges < begun + after; turn += 1) await nextTask();
+    mouse.press("profile");
+    await writesSettled();
+    await nextTask();
+    await writesSettled();
+    const shown = rate();
+    await refresh();
+    if (shown !== rate()) faults.push([after, shown, rate()]);
+  }
+  expect(faults).toEqual([]);
+});

@@ -69,11 +69,14 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
    * Reads the mouse again after the user has switched the onboard profile on it. If that fails, it is disconnected,
    * because the settings on the page belong to the former one.
    */
-  async function readOtherSlot(): Promise<void> {
+  async function readOtherSlot(slot: number | null): Promise<void> {
     const { session } = device;
     const before = parts.heldSettings();
     await parts.writesSettled();
-    if (!before || parts.heldSettings() !== before) return;
+    const held = parts.heldSettings();
+    if (!before || !held) return;
+    // A change was read back meanwhile, but perhaps still on the former onboard profile.
+    if (held !== before && held.hardwareProfile === slot) return;
     state.problem = "";
     await parts.withoutWrites(`Reading the verified ${name()} configuration…`, async () => {
       try {
@@ -111,7 +114,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
     },
 
     dpi({ profile, stage, x, y }) {
-      if (profile !== state.settings.hardwareProfile) void readOtherSlot();
+      if (profile !== state.settings.hardwareProfile) void readOtherSlot(profile);
       for (const settings of new Set([state.settings, parts.heldSettings()])) {
         if (!settings) continue;
         settings.hardwareProfile = profile;
@@ -123,7 +126,7 @@ export function createMouseConnection(context: MouseContext, device: MouseDevice
       parts.renderSettings();
     },
 
-    profile: () => void readOtherSlot(),
+    profile: ({ profile }) => void readOtherSlot(profile),
 
     disconnect() {
       parts.dropWrites();
