@@ -4,7 +4,7 @@ import { nextTask } from "../../devices/hid/next-task";
 import { SerialQueue } from "../../devices/hid/serial-queue";
 import type { ProfileContext } from "./context";
 import { profileDriverForModel } from "./drivers";
-import { settingsAreMixed } from "./page-owner";
+import { screensOf, settingsAreMixed } from "./page-owner";
 import { cloneProfileValue, profileLayout, profileSettingsSignature } from "./records";
 import { noteShownProfile } from "./shown-profile";
 
@@ -79,10 +79,17 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
 
   function profileRollbackPoint(): RollbackPoint {
     const active = profiles.currentProfile();
-    const data = profiles.snapshotProfileState();
-    // Some of the settings on the page may never have been on the keyboard.
-    const isPlaceholder = !active || profiles.profileNeedsDeviceSeed(active);
-    return { name: active?.name ?? "", data: isPlaceholder ? profiles.withoutUnreadSettings(data) : data };
+    if (!active || profiles.profileNeedsDeviceSeed(active)) {
+      // Some of the settings on the page may never have been on the keyboard.
+      const data = profiles.withoutUnreadSettings(profiles.snapshotProfileState());
+      return { name: active?.name ?? "", data };
+    }
+    // While a device is being opened, its screens may have other settings than the profile.
+    const isShown = state.shownProfileIds[screensOf(profileLayout(active))] === active.id;
+    return {
+      name: active.name,
+      data: isShown ? profiles.snapshotProfileState() : cloneProfileValue(active.data),
+    };
   }
 
   async function restoreProfileHardwareSnapshot(name: string, data: ProfileData): Promise<boolean> {

@@ -1,5 +1,10 @@
 import type { Studio } from "../../core/page";
-import { isKeyboardFamily, isMechanicalFamily, keyboardModelsShareHardware } from "../../registry";
+import {
+  isKeyboardFamily,
+  isMechanicalFamily,
+  keyboardModelsShareHardware,
+  PERIPHERAL_MOUSE,
+} from "../../registry";
 import { refusesModel } from "../connection/refuses-model";
 import { cardDevice, type DeviceCard } from "./device-cards";
 import { deviceCardIsCurrent } from "./device-hub";
@@ -34,7 +39,9 @@ export async function openDeviceCard(
   if (isMechanicalFamily(family)) return page.workspaces.openMechanicalKeyboardWorkspace(modelKey, skin);
   if (family === "he-keyboard") return page.workspaces.openHeKeyboardWorkspace(modelKey, skin);
   if (family === "headset") return page.workspaces.openOvCordaWorkspace(modelKey, skin);
-  return family === "tormak-mouse" && openMouseCard(page, modelKey, skin, isLatest);
+  if (family !== "tormak-mouse") return false;
+  const open = () => openMouseCard(page, modelKey, skin, isLatest);
+  return page.readIn.whileSettingsAreMixed(open, PERIPHERAL_MOUSE);
 }
 
 /**

@@ -128,6 +128,33 @@ test("a profile that is chosen while its mouse is being opened is on the mouse a
   ]);
 });
 
+test("a mouse that is just being opened refuses another profile, and the former one keeps its settings", async () => {
+  const { bench, page, state, profiles, profile, addProfile, click, rests } = await openWithAllDevices();
+  const selka = await bench.plug("SELKA", { granted: true });
+  await rests();
+  await page.hub.openDeviceHub();
+  click("SELKA");
+  await rests();
+  const before = selka.memory();
+  document.getElementById("tormakMouseMotionSync")?.click();
+  await rests();
+  const own = structuredClone(profile("default:SELKA")?.data.tormakMouse);
+
+  // The user has clicked a wrong card and then this one. The mouse was changed on another computer.
+  await page.mouse?.selectModel(GARROW);
+  await page.mouse?.selectModel("SELKA");
+  selka.firmware.restore(before as never);
+  await page.mouse?.connect({ request: false });
+  addProfile("other", ({ tormakMouse }) => {
+    (tormakMouse as unknown as MouseSettings).sensor.rippleControl = true;
+  });
+  selka.fail("ignore-write", { times: 99 });
+  expect(await profiles.selectLocalProfile("other")).toBe(false);
+  profiles.saveActiveProfile();
+  expect(state.activeProfileId).toBe("default:SELKA");
+  expect(profile("default:SELKA")?.data.tormakMouse).toEqual(own);
+});
+
 test("a profile keeps settings that another mouse of the model refuses", async () => {
   const { bench, page, profile, click, rests } = await openWithAllDevices();
   const toggle = (id: string) => document.getElementById(`tormakMouse${id}`)?.click();
