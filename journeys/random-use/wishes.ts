@@ -90,13 +90,19 @@ export class Wishes {
   }
 
   /** Makes the current settings the wanted ones. */
-  adopt({ profiles, stored, held, device, logged }: Comparison, ofDevice: ReadonlySet<string>): void {
+  adopt(
+    { profiles, profile, stored, held, device, logged }: Comparison,
+    ofDevice: ReadonlySet<string>,
+  ): void {
     this.#kept = new Set(profiles);
     // The refused change may be one of a device that isn't open now.
     if (refuses(logged)) for (const settings of this.#wishes.values()) [...settings.values()].forEach(loosen);
     // The profile may take over later what was changed on the device itself.
     const isOpen = (owner: string, name: string) =>
       held[name] === null && this.#wishes.get(owner)?.get(name)?.values.includes(null);
+    // A device that was unplugged during a change may have it, and its profile gets it when the device is back.
+    const interrupted = (owner: string, values: unknown[] = []) =>
+      owner !== profile && owner !== device && values.length > 1 ? values : [];
     const adopt = (owner: string, settings: Record<string, unknown>, isWanted: (name: string) => boolean) => {
       const wishes = new Map<string, Wish>();
       for (const [name, value] of Object.entries(settings)) {
@@ -104,7 +110,10 @@ export class Wishes {
         const known = this.#wishes.get(owner)?.get(name);
         // What is hidden on the device comes back later.
         if (value === null && known) wishes.set(name, known);
-        else wishes.set(name, { values: [isOpen(owner, name) ? null : value], former: [] });
+        else {
+          const values = [isOpen(owner, name) ? null : value, ...interrupted(owner, known?.values)];
+          wishes.set(name, { values: [...new Set(values)], former: [] });
+        }
       }
       this.#wishes.set(owner, wishes);
     };
