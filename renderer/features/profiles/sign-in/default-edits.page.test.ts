@@ -1,6 +1,8 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { openComputer } from "../../../../simulator/backend/test/computer";
+import { writeStored } from "../../../core/stored";
 import { EMAIL, openSignInDesk } from "../account/test/sign-in-desk";
+import { LAST_USER_STORAGE_KEY } from "./session";
 
 const OTHER = "ben@player.example";
 
@@ -146,3 +148,21 @@ test.each<[edits: string, next: string, first: string[], other: string[]]>([
     expect([await inAccount(EMAIL), await inAccount(OTHER)]).toEqual([first, other]);
   },
 );
+
+test("edits that the next user has made in another window stay that user's", async () => {
+  const { backend, connection, state, profiles, edit, signInAndSync, inAccount } = await openDesk();
+  await signInAndSync(EMAIL);
+  const { client, userId } = await openComputer(backend, OTHER);
+  const { session } = (await client.auth.getSession()).data;
+  if (!session) throw new Error("The other user isn't signed in.");
+  // This window has slept meanwhile. It gets the profiles of the other one, and then the new session.
+  connection.isDown = true;
+  edit(1);
+  writeStored(LAST_USER_STORAGE_KEY, userId);
+  connection.isDown = false;
+  await state.auth.client?.auth.setSession(session);
+  await expect.poll(() => state.auth.user?.id).toBe(userId);
+  await expect.poll(() => profiles.synchronizeCloudProfiles()).toBe(true);
+  await signInAndSync(EMAIL);
+  expect([await inAccount(EMAIL), await inAccount(OTHER)]).toEqual([["Default: 3"], ["Default: 1"]]);
+});

@@ -1,5 +1,5 @@
 import type { AuthState } from "../../../core/state/account";
-import { writeStored } from "../../../core/stored";
+import { readStored, writeStored } from "../../../core/stored";
 import { pause } from "../../../devices/hid/pause";
 import { OV_CORDA_MODEL_KEY, peripheralModel, peripheralTypeForModel } from "../../../registry";
 import type { AccountParts } from "../account/parts";
@@ -184,6 +184,8 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
       // Meanwhile, the user may have signed in again in another window.
       if (reportedId !== nextId) return;
       const previousId = leftEarly || (auth.user?.id ?? auth.presumedUserId);
+      // Otherwise another window has noted the user's edits, and the next user may have made others there.
+      const notesEdits = leftEarly !== "" || readStored(LAST_USER_STORAGE_KEY) === previousId;
       if (hasChanged()) forgetUser();
       auth.session = session;
       auth.user = session?.user ?? null;
@@ -199,7 +201,7 @@ export function createAccountSession(context: ProfileContext, parts: AccountPart
       if (!auth.localProfilesReady) return;
       // The user may have changed in another tab.
       const hasLeft = previousId !== "" && previousId !== nextId;
-      if (hasLeft) parts.noteUnsentEdits(previousId, accountIsGone());
+      if (hasLeft && notesEdits) parts.noteUnsentEdits(previousId, accountIsGone());
       if (nextId && handledFor !== nextId) parts.keepUnsentEditsOfOthers(nextId);
       if (hasLeft) await farewell(previousId);
       if (!nextId) profiles.renderProfileLists();
