@@ -11,7 +11,7 @@ export const PAUSES = [60, 60, 150, 400, 700, 1200, 6000];
 const REST_MS = 20_000;
 /** A change that is older than this has reached its device and its profile. */
 const SETTLED_MS = 6000;
-/** A lost message holds up all changes for so long. */
+/** A lost message or a factory reset holds up all changes for so long. */
 const HELD_UP_MS = 5000;
 
 /** The fault of a device that confirms a change and loses it a moment later. */
@@ -27,8 +27,8 @@ export interface Run {
   readonly story: string[];
   /** The text of a profile that the user has exported. */
   file: string;
-  /** True if a message to or from the device may get lost before the next comparison. */
-  losesMessages?: boolean;
+  /** True if changes may be held up before the next comparison. */
+  isHeldUp?: boolean;
   /** Returns why the user can't do something now, or "". */
   prevents?(deed: string): string;
   /** Lets time pass between two steps. */
@@ -63,7 +63,7 @@ export function step<Use extends Run>(
       story.push(`(${text}: ${(error as Error).message.split("\n")[0]?.replace(/^.*Impossible: /, "")})`);
     }
     await run.pass(pause);
-    if (pause >= SETTLED_MS + (run.losesMessages ? HELD_UP_MS : 0)) wishes.settled();
+    if (pause >= SETTLED_MS + (run.isHeldUp ? HELD_UP_MS : 0)) wishes.settled();
   };
 }
 
@@ -72,7 +72,8 @@ function isImpossible(error: unknown): boolean {
 }
 
 function change(setting: string, option: string, pause: number): Step {
-  return step(`set ${setting} to ${option}`, pause, async ({ computer, family, catalog, wishes }) => {
+  return step(`set ${setting} to ${option}`, pause, async (run) => {
+    const { computer, family, catalog, wishes } = run;
     const { model, device, profile, stop } = await computer.do(
       ([family, name, option]) => user.change(family, name, option),
       [family, setting, option] as const,
@@ -80,6 +81,7 @@ function change(setting: string, option: string, pause: number): Step {
     const settings = catalog.settings[model] ?? {};
     const facts = settings[setting];
     if (!facts || !profile) return;
+    run.isHeldUp ||= setting === "factory reset";
     const value = facts.options[option];
     if (value !== undefined && !stop)
       wishes.set(facts.ofDevice ? device : profile.id, setting, value, { isSure: true });
@@ -91,7 +93,7 @@ function change(setting: string, option: string, pause: number): Step {
 
 function fault(name: string, after: number, pause: number): Step {
   return step(`after ${after} exchanges: ${name}`, pause, async (run) => {
-    run.losesMessages ||= name.startsWith("lose-");
+    run.isHeldUp ||= name.startsWith("lose-");
     await run.computer.do(([name, after]) => user.fail(name, after), [name, after] as const);
   });
 }
@@ -161,7 +163,7 @@ const reopen = (pause: number) =>
 const rest: Step = async (run) => {
   run.story.push("compare");
   await run.compare();
-  run.losesMessages = false;
+  run.isHeldUp = false;
 };
 
 /** Compares page, profile and device with each other and with what the user wanted. */
