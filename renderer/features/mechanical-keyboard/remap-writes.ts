@@ -54,8 +54,12 @@ export function createRemapWrites(context: MechanicalContext): RemapWrites {
     const problem = await writeProblem(async () => {
       for (const entry of entries) await manager.writeKey(entry, layer);
     });
-    const read = await readLayer(manager, layer, problem);
-    const missing = entries.find((entry) => !sameEntry(read.get(entry.index), entry));
+    const findMissing = async () => {
+      const read = await readLayer(manager, layer, problem);
+      return entries.find((entry) => !sameEntry(read.get(entry.index), entry));
+    };
+    // Some keyboards' answers don't say what they answer, so look twice before the profile loses anything.
+    const missing = (await findMissing()) && (await findMissing());
     if (missing) {
       throw problem ?? new Error(`${model.label()} layer ${layer} key ${missing.index} ${failure}`);
     }

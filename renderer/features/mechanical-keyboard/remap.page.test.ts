@@ -129,6 +129,17 @@ test("a refused action is reported, and the page shows the real one", async () =
   expect(held("KeyA")[0]).toBe("32,0,4,0");
 });
 
+test("a remap is kept though one answer came twice and another one got lost while it was read back", async () => {
+  const { keyboard, held, cap, chooseAction, told } = await open("OVR87");
+  cap("KeyW").click();
+  keyboard.fail("double-reply", { after: 1 });
+  keyboard.fail("lose-request", { after: 4 });
+  chooseAction("Mute");
+  await expect.poll(told).toContain("Key mapping applied");
+  expect(cap("KeyW").textContent).toContain("Mute");
+  expect(held("KeyW")[0]).toBe("48,226,0,0");
+});
+
 test.each([
   ["OV75PROV2", "Base"],
   ["VO61PRO", "Base"],
