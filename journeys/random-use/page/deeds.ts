@@ -384,8 +384,10 @@ export const DEEDS = {
       // profile.
       const isReset = () => look().model !== "" && look().active === defaultProfileId(look().model);
       await hands.until(isReset, 20_000).catch(() => {});
-      const { model, device } = look();
-      return { profile: defaultProfileId(model), reset: device, isFactory: true };
+      const { model: open, plugged } = look();
+      // The device list may have opened meanwhile.
+      const model = open || (plugged[0] ?? "");
+      return { profile: defaultProfileId(model), reset: look(model).device, isFactory: true };
     },
   },
   "update the firmware": UPDATE_FIRMWARE,
