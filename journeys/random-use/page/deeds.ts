@@ -386,7 +386,7 @@ export const DEEDS = {
       await hands.until(isReset, 20_000).catch(() => {});
       const { model: open, plugged } = look();
       // The device list may have opened meanwhile.
-      const model = open || (plugged[0] ?? "");
+      const model = open || (plugged.find((model) => look(model).device) ?? "");
       return { profile: defaultProfileId(model), reset: look(model).device, isFactory: true };
     },
   },
