@@ -1,5 +1,6 @@
 import type { MechanicalManager } from "../../devices/mechanical-manager";
 import type { MechanicalContext } from "./context";
+import { readHeld } from "./read-back";
 
 /** Writes the user's edits to the keyboard. */
 export interface ApplyQueue {
@@ -67,7 +68,8 @@ export function createApplyQueue(
       try {
         await write(turn);
       } catch (error) {
-        const isHeld = isLatest() ? await showHeld?.(turn).catch(() => undefined) : undefined;
+        const held = showHeld && isLatest() ? readHeld(manager, error, () => showHeld(turn)) : undefined;
+        const isHeld = await held?.catch(() => undefined);
         if (isHeld !== undefined && isLatest()) appliedRevision = taken;
         // The newer edit is written next and reports the result of both.
         if (isCurrent() && !isLatest()) continue;

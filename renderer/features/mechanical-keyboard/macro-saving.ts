@@ -2,7 +2,7 @@ import { errorMessage, setText } from "../../core/texts";
 import { sameBytes } from "../../devices/hid/bytes";
 import { createApplyQueue, type Turn } from "./apply-queue";
 import type { MechanicalContext } from "./context";
-import { writeProblem } from "./read-back";
+import { readHeld, writeProblem } from "./read-back";
 
 export interface MacroSaving {
   /** Notes an edit of the macros. They are all written together if no other edit follows within `delay`. */
@@ -44,7 +44,7 @@ export function createMacroSaving(context: MechanicalContext): MacroSaving {
       const image = encode(runtime.macros);
       hardware.macroData = null;
       const problem = await writeProblem(() => manager.writeMacroData(image));
-      const read = await manager.readMacroData();
+      const read = await readHeld(manager, problem, () => manager.readMacroData());
       if (!sameBytes(read, image)) {
         throw problem ?? new Error(`Macro ${parts.macroSlotLabel()} did not verify.`);
       }

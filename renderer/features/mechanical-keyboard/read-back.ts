@@ -1,4 +1,5 @@
 import { pause } from "../../devices/hid/pause";
+import type { MechanicalManager } from "../../devices/mechanical-manager";
 
 /** Pauses before each read, in milliseconds. A keyboard needs a moment to apply a write. */
 const PAUSES: readonly number[] = [0, 120, 300, 600];
@@ -14,6 +15,19 @@ export async function writeProblem(write: () => Promise<unknown>): Promise<Error
   } catch (error) {
     return error instanceof Error ? error : new Error(String(error));
   }
+}
+
+/**
+ * Reads what the keyboard has after a write. Asks once more if that fails. Otherwise the keyboard could have a change
+ * that the page doesn't show. `problem` is the write's error: over a receiver, the keyboard is asleep then, because the
+ * receiver has already asked again.
+ */
+export function readHeld<State>(
+  { isReceiver }: MechanicalManager,
+  problem: unknown,
+  read: () => Promise<State>,
+): Promise<State> {
+  return isReceiver && problem ? read() : read().catch(read);
 }
 
 /**

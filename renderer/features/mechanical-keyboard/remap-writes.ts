@@ -4,7 +4,7 @@ import type { LayoutKey } from "../../registry/key-records";
 import type { KeyAction } from "./action-tables";
 import type { MechanicalContext } from "./context";
 import { defaultEntry, sameEntry } from "./default-mappings";
-import { writeProblem } from "./read-back";
+import { readHeld, writeProblem } from "./read-back";
 import { byIndex, isOpen, type KeyMap, keepEdits } from "./runtime";
 
 export interface RemapWrites {
@@ -26,17 +26,13 @@ interface KeyWrite {
 export function createRemapWrites(context: MechanicalContext): RemapWrites {
   const { ports, model, runtime, parts } = context;
 
-  /** Reads a layer. The page only shows what was read back. After a failed write, a silent keyboard is asked once. */
+  /** Reads a layer. The page only shows what was read back. */
   async function readLayer(
     manager: MechanicalManager,
     layer: number,
     problem: Error | null,
   ): Promise<KeyMap> {
-    const entries = await manager.readKeyMap(layer).catch((error: unknown) => {
-      if (problem) throw error;
-      return manager.readKeyMap(layer);
-    });
-    const read = byIndex(entries);
+    const read = byIndex(await readHeld(manager, problem, () => manager.readKeyMap(layer)));
     if (runtime.manager === manager) {
       runtime.keyMaps[layer] = read;
       if (runtime.hardware) runtime.hardware.keyMaps[layer] = byIndex(read.values());

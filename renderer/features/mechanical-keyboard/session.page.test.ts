@@ -278,27 +278,29 @@ describe("settings", () => {
   });
 });
 
-test.each([
-  ["brightness", "lighting", ({ mechanicalBrightness }) => choose(mechanicalBrightness, "2", "input")],
-  ["action", "keymap", ({ mechanicalKeymapActions }) => buttonIn(mechanicalKeymapActions, "Mute").click()],
-  ["sleep time", "settings", ({ mechanicalSleepTime }) => choose(mechanicalSleepTime, "1800")],
-] satisfies [string, string, (dom: StudioDom) => void][])(
-  "if only the answer to a new %s is lost, keyboard and profile have it, and nothing has failed",
-  async (_what, tab, change) => {
+describe.each([
+  ["only the answer to it is lost", 1],
+  ["the answer to it and the next one are lost", 2],
+])("a change is on the keyboard and in the profile, and nothing has failed, if %s:", (_loss, times) => {
+  test.each([
+    ["brightness", "lighting", ({ mechanicalBrightness }) => choose(mechanicalBrightness, "2", "input")],
+    ["action", "keymap", ({ mechanicalKeymapActions }) => buttonIn(mechanicalKeymapActions, "Mute").click()],
+    ["sleep time", "settings", ({ mechanicalSleepTime }) => choose(mechanicalSleepTime, "1800")],
+  ] satisfies [string, string, (dom: StudioDom) => void][])("%s", async (_what, tab, change) => {
     const { dom, page, keyboard, told, wait, saveActiveProfile } = await connect("OVR61");
     page.mechanical?.setTab(tab);
     dom.mechanicalKeyboardCanvas.querySelector<HTMLElement>(".keycap")?.click();
     await wait(2000);
     const before = JSON.stringify(keyboard.memory());
     saveActiveProfile.mockClear();
-    keyboard.fail("lose-reply");
+    keyboard.fail("lose-reply", { times });
     change(dom);
     await until(() => saveActiveProfile.mock.calls.length > 0);
     await wait(500);
     expect(JSON.stringify(keyboard.memory())).not.toBe(before);
     expect(told("OVR61 action failed")).toBeUndefined();
-  },
-);
+  });
+});
 
 test("keys that an earlier version stored as mouse buttons are keys again", async () => {
   // One key that is pressed and released

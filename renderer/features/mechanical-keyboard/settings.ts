@@ -9,7 +9,7 @@ import type { MechanicalContext } from "./context";
 import { differingFields } from "./hardware-read";
 import { SETTING_NAMES, SETTINGS, type Setting, storesSleepTimes } from "./keyboard-settings";
 import { createPhysicalControls } from "./physical-controls";
-import { readUntilTaken } from "./read-back";
+import { readHeld, readUntilTaken } from "./read-back";
 import { isOpen, keepEdits, withEdits } from "./runtime";
 
 export interface SettingsPanel {
@@ -144,7 +144,7 @@ export function createSettingsPanel(context: MechanicalContext): SettingsPanel {
     try {
       takeConfig(manager, await writeVerifiedSettings({ [setting]: value }, manager));
     } catch (error) {
-      const held = await parts.readConfig(manager).catch(() => null);
+      const held = await readHeld(manager, error, () => parts.readConfig(manager)).catch(() => null);
       if (held) takeConfig(manager, held);
       // If only the answer was lost, the keyboard has the setting.
       if (!held || differingFields([setting], { [setting]: value }, held).length > 0) throw error;
