@@ -65,15 +65,45 @@ export async function openWithAllDevices() {
   bindHidConnect(studio);
   bindProfiles(studio);
   const profile = (id: string) => state.profiles.find((each) => each.id === id);
+
+  /** Clicks the device's card in the device library. */
+  function click(modelKey: string): void {
+    deviceCards()
+      .find(({ dataset }) => dataset.deviceModel === modelKey)
+      ?.click();
+  }
+
+  /** Waits until no device is being opened or written. */
+  async function rests(): Promise<void> {
+    const busy = () =>
+      Object.entries({
+        "a profile is written": state.profileBusy,
+        "a card is opened": state.deviceLibrary.opening !== null,
+        "the page changes": state.deviceLibrary.switching,
+        "a device is read": SCREENS.some((screens) => page.readIn.settingsAreMixed(screens)),
+        "a device connects": page.discovery.deviceDiscovery.peripheralEntries.length > 0,
+        "a keyboard connects": page.connection.keyboardConnectionsInFlight() > 0,
+      }).flatMap(([what, isSo]) => (isSo ? [what] : []));
+    const end = vi.getRealSystemTime() + PATIENCE_MS;
+    for (let quiet = 0; quiet < 50; quiet += 1) {
+      await pause(20);
+      await nextTask();
+      if (busy().length > 0) quiet = 0;
+      if (vi.getRealSystemTime() > end) throw new Error(`The page is still busy: ${busy()}`);
+    }
+  }
+
   return {
     ...studio,
     profiles,
     profile,
-    /** Clicks the device's card in the device library. */
-    click(modelKey: string): void {
-      deviceCards()
-        .find(({ dataset }) => dataset.deviceModel === modelKey)
-        ?.click();
+    click,
+    rests,
+    /** Opens a device's page from the device library. */
+    async openPageOf(modelKey: string): Promise<void> {
+      await page.hub.openDeviceHub();
+      click(modelKey);
+      await rests();
     },
     /** Adds a profile with the settings on the page, and a change. */
     addProfile(id: string, change: (data: Record<string, never>) => void = () => {}) {
@@ -85,25 +115,6 @@ export async function openWithAllDevices() {
     },
     unplug(modelKey: string): void {
       for (const device of bench.devices()) if (device.modelKey === modelKey) device.unplug();
-    },
-    /** Waits until no device is being opened or written. */
-    async rests(): Promise<void> {
-      const busy = () =>
-        Object.entries({
-          "a profile is written": state.profileBusy,
-          "a card is opened": state.deviceLibrary.opening !== null,
-          "the page changes": state.deviceLibrary.switching,
-          "a device is read": SCREENS.some((screens) => page.readIn.settingsAreMixed(screens)),
-          "a device connects": page.discovery.deviceDiscovery.peripheralEntries.length > 0,
-          "a keyboard connects": page.connection.keyboardConnectionsInFlight() > 0,
-        }).flatMap(([what, isSo]) => (isSo ? [what] : []));
-      const end = vi.getRealSystemTime() + PATIENCE_MS;
-      for (let quiet = 0; quiet < 50; quiet += 1) {
-        await pause(20);
-        await nextTask();
-        if (busy().length > 0) quiet = 0;
-        if (vi.getRealSystemTime() > end) throw new Error(`The page is still busy: ${busy()}`);
-      }
     },
   };
 }

@@ -66,12 +66,10 @@ test("a profile keeps what another keyboard of the model refuses, also if the us
 });
 
 test("a profile keeps what another headset refuses, also if the user makes other changes", async () => {
-  const { bench, page, dom, profile, click, rests } = await openWithAllDevices();
+  const { bench, page, dom, profile, openPageOf, rests } = await openWithAllDevices();
   const headset = await bench.plug("OVCORDA", { granted: true });
   await rests();
-  await page.hub.openDeviceHub();
-  click("OVCORDA");
-  await rests();
+  await openPageOf("OVCORDA");
   dom.ovCordaSurroundToggle.click();
   await rests();
   const features = () => (profile("default:OVCORDA")?.data.ovCorda as Memory)?.features;

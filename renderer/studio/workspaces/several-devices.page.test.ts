@@ -18,16 +18,14 @@ const OV75 = "VE75VIRADU";
 const GARROW = "PB318";
 
 test("a change that the keyboard accepts after the user has left its page is still there afterwards", async () => {
-  const { bench, page, state, click, rests } = await openWithAllDevices();
+  const { bench, page, state, openPageOf, click, rests } = await openWithAllDevices();
   const keyboard = await bench.plug(OV75, { granted: true });
   await bench.plug("SELKA", { granted: true });
   await rests();
 
   keyboard.fail("late-reply", { delay: 2500, times: 3 });
   void page.socd.applySocdPower(true);
-  await page.hub.openDeviceHub();
-  click("SELKA");
-  await rests();
+  await openPageOf("SELKA");
   expect(state.deviceLibrary.view).toBe("mouse");
   click(OV75);
   await rests();
@@ -38,7 +36,7 @@ test("a change that the keyboard accepts after the user has left its page is sti
 test.each(["OV75PROV2", "VO61RPRO"])(
   "what the user changes with the keys of %s just before opening another keyboard stays in its profile",
   async (modelKey) => {
-    const { bench, page, click, rests, profile } = await openWithAllDevices();
+    const { bench, openPageOf, rests, profile } = await openWithAllDevices();
     const keyboard = await bench.plug(modelKey, { granted: true });
     await rests();
     await bench.plug("OVR61", { granted: true });
@@ -49,20 +47,16 @@ test.each(["OV75PROV2", "VO61RPRO"])(
     };
     expect(saved()).toBe(false);
     keyboard.press("Fn+MetaLeft");
-    await page.hub.openDeviceHub();
-    click("OVR61");
-    await rests();
+    await openPageOf("OVR61");
     expect([keyboard.opened, saved()]).toEqual([false, true]);
   },
 );
 
 test.each(["SELKA", OV75])("a click on the mouse's card wins over one on %s just before", async (wrong) => {
-  const { bench, page, state, profile, click, rests } = await openWithAllDevices();
+  const { bench, page, state, profile, openPageOf, click, rests } = await openWithAllDevices();
   for (const model of ["OVR87", GARROW, wrong]) await bench.plug(model, { granted: true });
   await rests();
-  await page.hub.openDeviceHub();
-  click(GARROW);
-  await rests();
+  await openPageOf(GARROW);
   document.getElementById("tormakMouseMotionSync")?.click();
   await rests();
   const saved = structuredClone(profile(`default:${GARROW}`)?.data.tormakMouse);
@@ -79,12 +73,10 @@ test.each(["SELKA", OV75])("a click on the mouse's card wins over one on %s just
 });
 
 test("a mouse's page stays its own if the mouse of the former page is plugged in just before it opens", async () => {
-  const { bench, page, state, click, unplug, rests } = await openWithAllDevices();
+  const { bench, page, state, openPageOf, click, unplug, rests } = await openWithAllDevices();
   for (const model of [GARROW, "SELKA"]) await bench.plug(model, { granted: true });
   await rests();
-  await page.hub.openDeviceHub();
-  click(GARROW);
-  await rests();
+  await openPageOf(GARROW);
 
   // The page checks for two seconds whether this mouse replaces the connected one.
   await bench.plug(GARROW, { granted: true });
@@ -99,13 +91,11 @@ test("a mouse's page stays its own if the mouse of the former page is plugged in
 });
 
 test("a profile that is chosen while its mouse is being opened is on the mouse afterwards", async () => {
-  const { bench, page, state, profiles, profile, addProfile, click, unplug, rests } =
+  const { bench, state, profiles, profile, addProfile, openPageOf, unplug, rests } =
     await openWithAllDevices();
   const selka = await bench.plug("SELKA", { granted: true });
   await rests();
-  await page.hub.openDeviceHub();
-  click("SELKA");
-  await rests();
+  await openPageOf("SELKA");
   const other = structuredClone(addProfile("other").data);
   const before = selka.memory();
   document.getElementById("tormakMouseMotionSync")?.click();
@@ -129,12 +119,10 @@ test("a profile that is chosen while its mouse is being opened is on the mouse a
 });
 
 test("a mouse that is just being opened refuses another profile, and the former one keeps its settings", async () => {
-  const { bench, page, state, profiles, profile, addProfile, click, rests } = await openWithAllDevices();
+  const { bench, page, state, profiles, profile, addProfile, openPageOf, rests } = await openWithAllDevices();
   const selka = await bench.plug("SELKA", { granted: true });
   await rests();
-  await page.hub.openDeviceHub();
-  click("SELKA");
-  await rests();
+  await openPageOf("SELKA");
   const before = selka.memory();
   document.getElementById("tormakMouseMotionSync")?.click();
   await rests();
@@ -156,14 +144,12 @@ test("a mouse that is just being opened refuses another profile, and the former 
 });
 
 test("a profile keeps settings that another mouse of the model refuses", async () => {
-  const { bench, page, profile, click, rests } = await openWithAllDevices();
+  const { bench, page, profile, openPageOf, rests } = await openWithAllDevices();
   const toggle = (id: string) => document.getElementById(`tormakMouse${id}`)?.click();
   const sensor = () => (profile("default:SELKA")?.data.tormakMouse as MouseSettings | undefined)?.sensor;
   const own = await bench.plug("SELKA", { granted: true });
   await rests();
-  await page.hub.openDeviceHub();
-  click("SELKA");
-  await rests();
+  await openPageOf("SELKA");
   toggle("MotionSync");
   await rests();
   const { motionSync, rippleControl } = { ...sensor() };
@@ -187,13 +173,11 @@ test("a profile keeps settings that another mouse of the model refuses", async (
 });
 
 test("a mouse that is unplugged while it is being connected connects once it is back", async () => {
-  const { bench, page, click, unplug, rests } = await openWithAllDevices();
+  const { bench, page, openPageOf, unplug, rests } = await openWithAllDevices();
   const plug = () => bench.plug("SELKA", { granted: true });
   await plug();
   await rests();
-  await page.hub.openDeviceHub();
-  click("SELKA");
-  await rests();
+  await openPageOf("SELKA");
   for (const wait of [5, 100]) {
     unplug("SELKA");
     await plug();
@@ -208,12 +192,11 @@ test("a mouse that is unplugged while it is being connected connects once it is 
 test.each([0, 300, 1000])(
   "a mouse whose page is opened again %i ms after another profile is chosen has that profile",
   async (ms) => {
-    const { bench, page, state, profiles, profile, addProfile, click, rests } = await openWithAllDevices();
+    const { bench, page, state, profiles, profile, addProfile, openPageOf, click, rests } =
+      await openWithAllDevices();
     const selka = await bench.plug("SELKA", { granted: true });
     await rests();
-    await page.hub.openDeviceHub();
-    click("SELKA");
-    await rests();
+    await openPageOf("SELKA");
     const other = structuredClone(addProfile("other").data.tormakMouse);
     const before = selka.memory();
     document.getElementById("tormakMouseMotionSync")?.click();
@@ -234,16 +217,11 @@ test.each([0, 300, 1000])(
 );
 
 test("a profile keeps its polling rate while its mouse is on a slower cable", async () => {
-  const { bench, page, profile, click, unplug, rests } = await openWithAllDevices();
+  const { bench, profile, openPageOf, unplug, rests } = await openWithAllDevices();
   const receiver = { granted: true, link: "receiver" };
-  const open = async (model: string) => {
-    await page.hub.openDeviceHub();
-    click(model);
-    await rests();
-  };
   await bench.plug(GARROW, receiver);
   await rests();
-  await open(GARROW);
+  await openPageOf(GARROW);
   const choose = async (rate: number) => {
     document.querySelector<HTMLElement>(`[data-mouse-poll-rate="${rate}"]`)?.click();
     await rests();
@@ -264,9 +242,9 @@ test("a profile keeps its polling rate while its mouse is on a slower cable", as
   // Another model's first profile doesn't get this rate.
   await bench.plug("SELKA", { granted: true });
   await rests();
-  await open("SELKA");
+  await openPageOf("SELKA");
   expect(profile("default:SELKA")?.data.tormakMouse).toMatchObject({ reportRate: 1000 });
-  await open(GARROW);
+  await openPageOf(GARROW);
   unplug(GARROW);
   await rests();
   const { stores } = (await bench.plug(GARROW, receiver)).firmware.memory() as { stores: Uint8Array[] };
@@ -277,15 +255,10 @@ test("a profile keeps its polling rate while its mouse is on a slower cable", as
 });
 
 test("a DPI stage that is chosen on the mouse stays when its page is opened or the mouse connects again", async () => {
-  const { bench, page, state, profiles, addProfile, click, unplug, rests } = await openWithAllDevices();
-  const open = async () => {
-    await page.hub.openDeviceHub();
-    click("SELKA");
-    await rests();
-  };
+  const { bench, state, profiles, addProfile, openPageOf, unplug, rests } = await openWithAllDevices();
   await bench.plug("SELKA", { granted: true });
   await rests();
-  await open();
+  await openPageOf("SELKA");
   addProfile("other");
   unplug("SELKA");
   await rests();
@@ -295,7 +268,7 @@ test("a DPI stage that is chosen on the mouse stays when its page is opened or t
   selka.press("dpi");
   await rests();
   const chosen = selka.memory();
-  await open();
+  await openPageOf("SELKA");
   expect([state.deviceLibrary.view, state.activeProfileId]).toEqual(["mouse", "other"]);
   expect(selka.memory()).toEqual(chosen);
 
@@ -310,12 +283,10 @@ test("a DPI stage that is chosen on the mouse stays when its page is opened or t
 });
 
 test("what the user changes on the headset's page just before its profile is deleted doesn't go into the next one", async () => {
-  const { bench, click, rests, profiles, addProfile, profile, page, dom } = await openWithAllDevices();
+  const { bench, openPageOf, rests, profiles, addProfile, profile, dom } = await openWithAllDevices();
   const headset = await bench.plug("OVCORDA", { granted: true });
   await rests();
-  await page.hub.openDeviceHub();
-  click("OVCORDA");
-  await rests();
+  await openPageOf("OVCORDA");
   addProfile("Game");
   expect(await profiles.selectLocalProfile("Game")).toBe(true);
   const deleted = profiles.deleteLocalProfile("Game");
@@ -333,12 +304,10 @@ test("what the user changes on the headset's page just before its profile is del
 });
 
 test("a copy of a profile has what the user changed on the headset's page just before", async () => {
-  const { bench, click, rests, profiles, page, state, dom } = await openWithAllDevices();
+  const { bench, openPageOf, rests, profiles, state, dom } = await openWithAllDevices();
   await bench.plug("OVCORDA", { granted: true });
   await rests();
-  await page.hub.openDeviceHub();
-  click("OVCORDA");
-  await rests();
+  await openPageOf("OVCORDA");
   await profiles.openProfileManager();
   dom.ovCordaSurroundToggle.click();
   const copy = await profiles.requestDuplicateProfile(state.activeProfileId);
@@ -346,13 +315,11 @@ test("a copy of a profile has what the user changed on the headset's page just b
 });
 
 test("a mouse's page opens again after a click on a wrong card while its profile was being written", async () => {
-  const { bench, page, state, click, unplug, rests } = await openWithAllDevices();
+  const { bench, page, state, openPageOf, click, unplug, rests } = await openWithAllDevices();
   const selka = await bench.plug("SELKA", { granted: true });
   await bench.plug(GARROW, { granted: true });
   await rests();
-  await page.hub.openDeviceHub();
-  click("SELKA");
-  await rests();
+  await openPageOf("SELKA");
   const before = selka.memory();
   document.getElementById("tormakMouseMotionSync")?.click();
   await rests();
@@ -376,12 +343,10 @@ test("a mouse's page opens again after a click on a wrong card while its profile
 
 test("sound settings that Windows reports after the headset don't count as chosen by the user", async () => {
   vi.stubGlobal("ovDesktop", new TestWindows().bridge);
-  const { bench, click, rests, page, profile } = await openWithAllDevices();
+  const { bench, openPageOf, rests, profile } = await openWithAllDevices();
   await bench.plug("OVCORDA", { granted: true });
   await rests();
-  await page.hub.openDeviceHub();
-  click("OVCORDA");
-  await rests();
+  await openPageOf("OVCORDA");
   expect(profile("default:OVCORDA")?.data).toMatchObject({
     ovCorda: { output: { volume: 64 }, equalizer: { enabled: true } },
     seededFromDevice: true,
