@@ -8,7 +8,10 @@ const RETRY_MS = 150;
 export interface HeadsetChanges {
   /** Makes `settled` wait for the operation. `change` is what the user changes with it. */
   track<Result>(operation: Promise<Result>, change?: ProfileChange): Promise<Result>;
-  /** Saves the user's change in the profile once the headset has it. */
+  /**
+   * Saves the user's change in the profile once the headset has it. If the headset was unplugged meanwhile, it gets the
+   * change from the profile later.
+   */
   keep(change: ProfileChange, operation: Promise<boolean>): void;
   /** Waits until all operations have ended, successful or not, and their changes are saved. */
   settled(): Promise<void>;
@@ -24,7 +27,7 @@ export interface HeadsetChanges {
   watchChanges(): () => ProfileChange[];
 }
 
-export function createHeadsetChanges({ ports, state }: HeadsetContext): HeadsetChanges {
+export function createHeadsetChanges({ ports, state, parts }: HeadsetContext): HeadsetChanges {
   const running = new Map<Promise<void>, ProfileChange | undefined>();
   const unsaved: ProfileChange[] = [];
   const latest = new Map<ProfileChange["part"], ProfileChange>();
@@ -54,6 +57,12 @@ export function createHeadsetChanges({ ports, state }: HeadsetContext): HeadsetC
     const changes = changesToSave();
     if (changes.length === 0) return data;
     return { ...data, ovCorda: withChanges(normalizedHeadsetProfile(data.ovCorda), changes) };
+  }
+
+  function isAway(part: ProfileChange["part"]): boolean {
+    if (part.startsWith("features")) return !parts.connected();
+    if (part.startsWith("equalizer")) return !parts.equalizerIsReady();
+    return parts.endpointIsAway(part.startsWith("output") ? "render" : "capture");
   }
 
   function save(): void {
@@ -94,7 +103,7 @@ export function createHeadsetChanges({ ports, state }: HeadsetContext): HeadsetC
     keep(change, operation) {
       void track(
         operation.then((made) => {
-          if (made) saveWhenProfileIdle(change);
+          if (made || isAway(change.part)) saveWhenProfileIdle(change);
           else latest.delete(change.part);
         }),
         change,

@@ -234,6 +234,27 @@ test("changes that weren't saved yet when the headset was unplugged are kept", a
   });
 });
 
+test("a headset that was unplugged during changes gets them when it is back", async () => {
+  const windows = new TestWindows();
+  const page = await openProfiles({ windows, dongle: true });
+  const { controller, dom, driver, headset, move, settled, snapshot } = page;
+  headset?.unplug();
+  windows.away = "endpoint-unplugged";
+  dom.ovCordaSurroundToggle.click();
+  dom.ovCordaInputMute.click();
+  move(dom.ovCordaInputVolume, 33);
+  move(document.querySelector('[data-corda-eq-band="0"]') as HTMLInputElement, 9);
+  await settled();
+  const profile = { name: "Default profile", data: snapshot() };
+  windows.away = "";
+  const other = await page.bench.plug("OVCORDA", { granted: true });
+  expect(await controller.reconnect()).toBe(true);
+  await driver.sync(profile, { logResult: true, isChosen: false });
+  expect(other.memory()).toMatchObject({ 2: [1, 2, 5] });
+  expect(windows.endpoints.capture).toMatchObject({ muted: true, volume: 33 });
+  expect(windows.equalizer.bands[0]).toBe(9);
+});
+
 test("a headset gets a change that isn't saved yet and was made on the one that it replaces", async () => {
   const page = await openProfiles({ dongle: true });
   const { bench, controller, dom, driver, headset, profiles, settled, snapshot } = page;

@@ -89,7 +89,9 @@ export function createVolumeWrites(
           : `${endpoint.name}: Windows set volume to ${volume}%`,
       );
     }
-    if (isSettled && commit && endpoint) parts.saveWhenProfileIdle({ part, value: endpoint.volume });
+    // If the headset was unplugged meanwhile, it gets the volume from the profile later.
+    if (commit && (isSettled || parts.endpointIsAway(flow)))
+      parts.saveWhenProfileIdle({ part, value: endpoint?.volume ?? write.target });
     parts.renderWindowsAudio();
     return isMatched;
   }

@@ -21,6 +21,8 @@ export interface WindowsAudio extends VolumeWrites {
    */
   applyWindowsAudio(targets: () => Parameters<AudioBridge["applyState"]>[0]): Promise<AudioState>;
   audioEndpoint(flow: AudioFlow): AudioEndpoint | null;
+  /** Returns true if the headset isn't connected to Windows, and false if Windows couldn't say that. */
+  endpointIsAway(flow: AudioFlow): boolean;
   renderWindowsAudio(): void;
 }
 
@@ -185,6 +187,7 @@ export function createWindowsAudio(context: HeadsetContext): WindowsAudio {
   return {
     ...volumeWrites,
     audioEndpoint,
+    endpointIsAway: (flow) => !audioEndpoint(flow) && !audio.error,
     renderWindowsAudio,
 
     setWindowsEnabled,

@@ -51,9 +51,10 @@ export class TestWindows {
   readonly bridge: Bridge = {
     headsetAudio: {
       getState: () => this.#reply(() => this.#audio()),
-      setVolume: (flow, value) => this.#change(`volume ${flow} ${value}`, () => this.#setVolume(flow, value)),
+      setVolume: (flow, value) =>
+        this.#changeEndpoint(`volume ${flow} ${value}`, () => this.#setVolume(flow, value)),
       setMute: (flow, muted) =>
-        this.#change(`mute ${flow} ${muted}`, () => Object.assign(this.endpoints[flow], { muted })),
+        this.#changeEndpoint(`mute ${flow} ${muted}`, () => Object.assign(this.endpoints[flow], { muted })),
       applyState: async ({ output, input }) => {
         // The desktop app first compares them with what Windows has.
         await this.#reply(() => this.#audio());
@@ -62,7 +63,7 @@ export class TestWindows {
             ["render", output],
             ["capture", input],
           ] as const) {
-            if (!target) continue;
+            if (!target || this.away) continue;
             this.#setVolume(flow, target.volume);
             this.endpoints[flow].muted = target.muted;
           }
@@ -113,9 +114,14 @@ export class TestWindows {
 
   #set(change: string, settings: Partial<TestWindows["equalizer"]>) {
     return this.#change(change, () => {
-      Object.assign(this.equalizer, settings);
+      if (!this.away) Object.assign(this.equalizer, settings);
       return this.#driver();
     });
+  }
+
+  async #changeEndpoint<Result>(change: string, make: () => Result): Promise<Result> {
+    if (this.away) throw new Error("Error invoking remote method 'headset': Error: No endpoint.");
+    return this.#change(change, make);
   }
 
   #change<Result>(change: string, make: () => Result): Promise<Result> {
