@@ -250,7 +250,8 @@ export class SharedWishes {
     const { user, profiles } = view;
     for (const { id, basis, isUnsent } of user ? profiles : []) {
       const wanted = this.#wanted.get(keyOf(user, id));
-      const wasSent = !basis.endsWith(" 0"); // the first revision is 1
+      // The first revision is 1. Another user's account may have the profile already.
+      const wasSent = basis.startsWith(`${user} `) && !basis.endsWith(" 0");
       if (wasSent || !isUnsent || !wanted?.wishes.size) continue;
       const there = this.#othersOf(view).flatMap(defaultsIn);
       const copies = [this.#inAccount(user, id) ?? [], there.filter((copy) => copy.id === id)].flat();
