@@ -66,3 +66,56 @@ test("actions that the user gives keys while a profile loads are on the layers t
   ];
   await expect.poll(codes).toEqual(["Tab", "Escape", "fn"]);
 });
+
+test.each([
+  ["trigger", "#applyTriggerButton", ["#triggerReset", 9]],
+  ["performance", "#applyDeadbandButton", ["#deadbandTop", 3]],
+  ["lighting", '[data-lighting-action="apply"]', null],
+] as const)(
+  "a change of a key in %s that waits is made even if the user has gone elsewhere",
+  async (tab, button, field) => {
+    const { state, page, indexOf } = await openKeyboard();
+    const key = indexOf("KeyF");
+    page.navigation.setTab(tab);
+    page.selection.setGestureSelection([key]);
+    const deadband = () => state.deadband.find(({ index }) => index === key);
+    const settings = () => JSON.stringify([state.triggers.get(key), deadband(), state.keyColors.get(key)]);
+    const before = settings();
+    state.profileBusy = true;
+    if (field) {
+      const slider = document.querySelector<HTMLInputElement>(field[0]) as HTMLInputElement;
+      slider.value = String(field[1]);
+      slider.dispatchEvent(new Event("input", { bubbles: true }));
+    } else document.querySelector<HTMLElement>('[data-swatch="#f31eb9"]')?.click();
+    document.querySelector<HTMLElement>(button)?.click();
+    page.navigation.setTab("keymap");
+    state.profileBusy = false;
+    await expect.poll(settings, { timeout: 2000 }).not.toBe(before);
+  },
+);
+
+test.each([
+  ["before the keyboard was reset", 1],
+  ["while it is reset", 0],
+])(
+  "keys that are colored during a reset get the colors on the layer that the user chose %s",
+  async (_when, first) => {
+    const { state, dom, page, indexOf } = await openKeyboard();
+    const key = indexOf("KeyF");
+    const chooseLayer = (number: number) =>
+      dom.lightingLayerGroup.querySelector<HTMLElement>(`[data-light-layer="${number}"]`)?.click();
+    page.navigation.setTab("lighting");
+    chooseLayer(first);
+    await expect.poll(() => state.customLightLayer).toBe(first);
+    await page.keymap.inDeviceTurn(async () => {});
+    page.selection.setGestureSelection([key]);
+    state.profileBusy = true;
+    chooseLayer(1);
+    dom.lightingPalette.querySelector<HTMLElement>('[data-swatch="#f31eb9"]')?.click();
+    dom.lightingPalette.querySelector<HTMLElement>('[data-lighting-action="apply"]')?.click();
+    // The keyboard shows the first layer again.
+    page.lighting.showLayer(0);
+    state.profileBusy = false;
+    await expect.poll(() => [state.customLightLayer, state.keyColors.get(key)]).toEqual([1, "#f31eb9"]);
+  },
+);

@@ -13,9 +13,19 @@ type Layer = KeyLayer | number;
 
 export interface HeldEdits {
   /** Repeats the edits that have waited, unless the keyboard still isn't ready for them. */
-  repeatHeldEdits(): void;
+  repeatHeldEdits(): Promise<void>;
   /** Forgets the edits that are waiting. Call this if the profile that they were made for isn't used. */
   forgetHeldEdits(): void;
+}
+
+interface Edit {
+  readonly model: string;
+  /** The section, the layers and the selected keys that the user saw. */
+  readonly tab: string;
+  readonly layer: Layer;
+  readonly colorLayer: 0 | 1;
+  readonly keys: readonly number[];
+  readonly repeat: () => void;
 }
 
 /**
@@ -28,9 +38,11 @@ export function holdEdits(studio: Studio): HeldEdits {
     ...[dom.remapPalette, dom.triggerPalette, dom.lightingPalette, dom.axisBars],
     ...[dom.mechanicalRemapPalette, dom.mechanicalLightingPalette],
   ];
-  /** Edits, with the keyboard's model, the layer on screen and the keys that were selected at that time. */
-  const held: { model: string; layer: Layer; keys: number[]; repeat: () => void }[] = [];
+  const held: Edit[] = [];
+  /** The layer of key colors that the user has chosen since edits wait. */
+  let chosenLayer: 0 | 1 | null = null;
   let isRepeating = false;
+  let repeating: Promise<void> | null = null;
 
   const isBusy = () => state.profileBusy || page.readIn.settingsAreMixed();
   const isEdit = (target: EventTarget | null): target is HTMLElement =>
@@ -54,34 +66,61 @@ export function holdEdits(studio: Studio): HeldEdits {
     else page.selection.setLayer(layer);
   }
   function select(keys: readonly number[]): void {
-    if (keys.join() === selectedKeys().join()) return;
     const workspace = mechanical();
     if (workspace) workspace.setSelection(keys);
     else page.selection.setGestureSelection(keys);
   }
 
-  function repeatHeldEdits(): void {
-    if (held.length === 0 || isBusy()) return;
+  /** Repeats edits in the section where the user made them, and then shows the page as it was. */
+  function repeatAll(edits: readonly Edit[]): void {
+    const last = edits.at(-1);
+    if (!last) return;
+    const { activeTab, selectedElsewhere } = state;
     const [selected, shown] = [selectedKeys(), shownLayer()];
     // Otherwise an edit may have closed its palette, which clears the selection.
-    const hasSelectedOthers = held.at(-1)?.keys.join() !== selected.join();
+    const hasGoneOn = last.tab !== activeTab || last.keys.join() !== selected.join();
     isRepeating = true;
-    for (const { model, layer, keys, repeat } of held.splice(0)) {
-      // A keyboard of another model may have replaced this one.
-      if (model !== state.layoutName) continue;
+    for (const { tab, layer, keys, repeat } of edits) {
+      const isShown = tab === state.activeTab && keys.join() === selectedKeys().join();
+      state.activeTab = tab;
       show(layer);
-      select(keys);
+      if (!isShown) select(keys);
       repeat();
     }
     isRepeating = false;
+    state.activeTab = activeTab;
     show(shown);
-    if (hasSelectedOthers) select(selected);
+    if (hasGoneOn) select(selected);
+    state.selectedElsewhere = selectedElsewhere;
+  }
+
+  async function repeatInOrder(): Promise<void> {
+    while (held.length > 0 && !isBusy()) {
+      const [first] = held;
+      const layer = first?.colorLayer ?? 0;
+      const others = held.findIndex(({ colorLayer }) => colorLayer !== layer);
+      const edits = held.slice(0, others < 0 ? held.length : others);
+      const colorsKeys = !mechanical() && edits.some(({ tab }) => tab === "lighting");
+      if (colorsKeys && layer !== state.customLightLayer) await page.lighting.chooseLightingLayer(layer);
+      // The keyboard may have got another profile meanwhile.
+      if (isBusy() || held[0] !== first) continue;
+      held.splice(0, edits.length);
+      // A keyboard of another model may have replaced this one.
+      repeatAll(edits.filter(({ model }) => model === state.layoutName));
+    }
+  }
+
+  function repeatHeldEdits(): Promise<void> {
+    repeating ??= repeatInOrder().finally(() => {
+      repeating = null;
+    });
+    return repeating;
   }
 
   async function repeatSoon(): Promise<void> {
     do {
       await pause(INTERVAL);
-      repeatHeldEdits();
+      await repeatHeldEdits();
     } while (held.length > 0);
   }
 
@@ -90,9 +129,20 @@ export function holdEdits(studio: Studio): HeldEdits {
     if (isRepeating || !isEdit(target) || !(held.length > 0 || (state.connected && isBusy()))) return;
     event.stopImmediatePropagation();
     event.preventDefault();
-    if (held.length === 0) void repeatSoon();
-    const [layer, keys] = [shownLayer(), selectedKeys()];
-    held.push({ model: state.layoutName, layer, keys, repeat: repeatLater(target, event) });
+    if (held.length === 0) {
+      chosenLayer = null;
+      void repeatSoon();
+    }
+    const { lightLayer } = target.closest("button")?.dataset ?? {};
+    if (lightLayer) chosenLayer = lightLayer === "1" ? 1 : 0;
+    held.push({
+      model: state.layoutName,
+      tab: state.activeTab,
+      layer: shownLayer(),
+      colorLayer: chosenLayer ?? state.customLightLayer,
+      keys: selectedKeys(),
+      repeat: repeatLater(target, event),
+    });
   }
 
   for (const type of ["click", "input", "change"])

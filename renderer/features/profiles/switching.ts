@@ -104,7 +104,7 @@ export function createProfileSwitching(context: ProfileContext): ProfileSwitchin
   }
 
   async function waitForLastEdits(): Promise<void> {
-    page.heWorkspace.repeatHeldEdits();
+    await page.heWorkspace.repeatHeldEdits();
     page.lighting.writeLightingNow();
     const driver = profileDriverForModel(page, profiles.currentProfileModelKey());
     if (driver) await driver.settled?.();

@@ -31,6 +31,7 @@ export function createLighting(studio: Studio) {
       "customLightingMapFromData",
       "ingestCustomLighting",
       "logRawCustomLighting",
+      "chooseLightingLayer",
       "showLayer",
     ),
     ...pick(painting, "isPreviewingKeyColors", "appliedKeyColors"),

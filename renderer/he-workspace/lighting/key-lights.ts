@@ -269,7 +269,8 @@ export function createKeyLights(studio: Studio): KeyLights {
       if (!(await storeShownLayer())) return;
       // Without this read, the next painted key would overwrite the new layer with the old one's colors.
       const data = connected ? await readLayer(layer) : null;
-      if (choice !== latestChoice || (connected && !data)) return;
+      const isKnown = member(state.otherLayerColors, "layer") === layer;
+      if (choice !== latestChoice || (!data && (connected || !isKnown))) return;
       showOtherLayer(layer === 1 ? 1 : 0, data);
       page.heWorkspace.renderKeyboard();
       page.lighting.renderLightingLayerControls();
