@@ -94,6 +94,21 @@ test.each([
   },
 );
 
+test("a change that waits is made to all keys if the user has just selected them", async () => {
+  const { state, dom, page, indexOf } = await openKeyboard();
+  page.navigation.setTab("trigger");
+  page.selection.setGestureSelection([indexOf("KeyQ")]);
+  state.profileBusy = true;
+  dom.triggerSelectAllButton.click();
+  dom.triggerPresetGroup.querySelector<HTMLElement>('[data-travel-mm="0.8"]')?.click();
+  dom.applyTriggerButton.click();
+  dom.triggerDeselectButton.click();
+  expect(state.selected.size).toBe(0);
+  state.profileBusy = false;
+  const travel = (code: string) => state.triggers.get(indexOf(code))?.travel;
+  await expect.poll(() => [travel("KeyQ"), travel("KeyW"), state.selected.size]).toEqual([8, 8, 0]);
+});
+
 test.each([
   ["before the keyboard was reset", 1],
   ["while it is reset", 0],

@@ -8,6 +8,19 @@ const INTERVAL = 50;
 
 const CONTROLS = "button, label, select, input:is([type=range], [type=color], [type=checkbox])";
 
+/** Controls that change nothing on the keyboard. */
+const WORK_AT_ONCE = [
+  // A choice in a list is a change of its select element.
+  ".enhanced-select",
+  // The update's dialog waits by itself.
+  ".firmware-card",
+  ".remap-layers",
+  "#triggerSelectAllButton",
+  "#triggerDeselectButton",
+  "[data-lighting-action=close]",
+  "[data-trigger-action=close]",
+].join();
+
 /** A Hall-effect keyboard's layer, or the number of a mechanical one's. */
 type Layer = KeyLayer | number;
 
@@ -48,11 +61,7 @@ export function holdEdits(studio: Studio): HeldEdits {
   const isEdit = (target: EventTarget | null): target is HTMLElement =>
     target instanceof HTMLElement &&
     target.closest(CONTROLS) !== null &&
-    // Users can open a list at any time. Their choice is a change of its select element.
-    target.closest(".enhanced-select") === null &&
-    target.closest(".remap-layers") === null &&
-    // The update's dialog opens at once and waits by itself.
-    target.closest(".firmware-card") === null &&
+    target.closest(WORK_AT_ONCE) === null &&
     (target.closest(".panel") !== null || places.some((place) => place.contains(target)));
 
   /** Returns the controller of a mechanical keyboard. After a pulled cable, the user is on another page. */

@@ -69,6 +69,8 @@ export class HeKeyboard implements Firmware, Running, Sensed {
   readonly #faults = new Set<FaultName>();
   #powered: Powered;
   #erased = false;
+  /** Number of factory resets. */
+  #resets = 0;
   #image = new Image();
   /** The command whose answer is being sent. */
   #answering: number | null = null;
@@ -179,6 +181,7 @@ export class HeKeyboard implements Firmware, Running, Sensed {
 
   factoryReset(): void {
     this.settings = factorySettings(this.program);
+    this.#resets += 1;
     this.#shown = "effect";
   }
 
@@ -228,11 +231,13 @@ export class HeKeyboard implements Firmware, Running, Sensed {
   #answer(request: Request): void {
     const faults = this.#faults;
     const former = faults.size ? structuredClone(this.settings) : null;
+    const resets = this.#resets;
     const pages = this.#requests.answer(request, (data) => heeds(faults, request, data, this.program));
     if (former) skipKey(faults, former, this.settings);
     if (former && faults.has("forgotten-write")) {
       this.#board.after(FORGETS_AFTER, () => {
-        this.settings = former;
+        // A reset erases the memory that they would come from.
+        if (this.#resets === resets) this.settings = former;
       });
     }
     if (faults.has("broken-stream")) this.#board.after(BREAKS_AFTER, () => this.#sensing.stream(0));
