@@ -109,13 +109,14 @@ export function holdEdits(studio: Studio): HeldEdits {
       const layer = first?.colorLayer ?? 0;
       const others = held.findIndex(({ colorLayer }) => colorLayer !== layer);
       const edits = held.slice(0, others < 0 ? held.length : others);
-      const colorsKeys = !mechanical() && edits.some(({ tab }) => tab === "lighting");
+      // A keyboard of another model may have replaced this one.
+      const isForThisModel = ({ model }: Edit) => model === state.layoutName;
+      const colorsKeys = !mechanical() && edits.filter(isForThisModel).some(({ tab }) => tab === "lighting");
       if (colorsKeys && layer !== state.customLightLayer) await page.lighting.chooseLightingLayer(layer);
       // The keyboard may have got another profile meanwhile.
       if (isBusy() || held[0] !== first) continue;
       held.splice(0, edits.length);
-      // A keyboard of another model may have replaced this one.
-      repeatAll(edits.filter(({ model }) => model === state.layoutName));
+      repeatAll(edits.filter(isForThisModel));
     }
   }
 
