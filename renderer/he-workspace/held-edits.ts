@@ -8,7 +8,7 @@ const INTERVAL = 50;
 
 const CONTROLS = "button, label, select, input:is([type=range], [type=color], [type=checkbox])";
 
-/** Controls that change nothing on the keyboard. */
+/** Controls that work at once, because they change no settings themselves. */
 const WORK_AT_ONCE = [
   // A choice in a list is a change of its select element.
   ".enhanced-select",
@@ -103,14 +103,15 @@ export function holdEdits(studio: Studio): HeldEdits {
     state.selectedElsewhere = selectedElsewhere;
   }
 
+  /** Returns false if a keyboard of another model has replaced the one that the edit was made for. */
+  const isForThisModel = ({ model }: Edit) => model === state.layoutName;
+
   async function repeatInOrder(): Promise<void> {
     while (held.length > 0 && !isBusy()) {
       const [first] = held;
       const layer = first?.colorLayer ?? 0;
       const others = held.findIndex(({ colorLayer }) => colorLayer !== layer);
       const edits = held.slice(0, others < 0 ? held.length : others);
-      // A keyboard of another model may have replaced this one.
-      const isForThisModel = ({ model }: Edit) => model === state.layoutName;
       const colorsKeys = !mechanical() && edits.filter(isForThisModel).some(({ tab }) => tab === "lighting");
       if (colorsKeys && layer !== state.customLightLayer) await page.lighting.chooseLightingLayer(layer);
       // The keyboard may have got another profile meanwhile.
